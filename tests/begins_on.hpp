@@ -4,8 +4,8 @@
 
 // Sets the date before the server starts, so that it plans that day's battles. Must be a fixture's first
 // base.
-struct BeginsOn {
-  explicit BeginsOn(Date local) {
+struct StartDate {
+  explicit StartDate(Date local) {
     Time::SetUtc(local.LocalToUtc());
     Time::UseSystemClock();
   }

@@ -2,9 +2,9 @@
 #include "engine/objects/world.hpp"
 
 // During its lifetime, calls `step` after each drawn frame.
-class EachPicture {
+class FrameWatcher {
  public:
-  explicit EachPicture(std::function<void()> step) {
+  explicit FrameWatcher(std::function<void()> step) {
     constexpr int kOnceDrawn = 1;
     static const bool joined = (World::On(
                                     World::Phase::Draw, "a test's eyes",
@@ -16,8 +16,8 @@ class EachPicture {
     static_cast<void>(joined);
     look = std::move(step);
   }
-  ~EachPicture() { look = nullptr; }
-  EachPicture(const EachPicture&) = delete;
+  ~FrameWatcher() { look = nullptr; }
+  FrameWatcher(const FrameWatcher&) = delete;
 
  private:
   static inline std::function<void()> look;

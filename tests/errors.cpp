@@ -10,7 +10,7 @@ namespace {
 std::mutex mutex;  // guards the lists below, as any thread may log
 std::vector<std::string> errors, expected;
 
-class ErrorsFail : public testing::EmptyTestEventListener {
+class LogErrorListener : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
     Missing::Forget();
     errors.clear();
@@ -27,7 +27,7 @@ class ErrorsFail : public testing::EmptyTestEventListener {
 };
 
 [[maybe_unused]] const bool added =
-    (testing::UnitTest::GetInstance()->listeners().Append(new ErrorsFail), true);
+    (testing::UnitTest::GetInstance()->listeners().Append(new LogErrorListener), true);
 
 }  // namespace
 

@@ -5,14 +5,14 @@
 #include <string>
 
 // Sets this process's time zone during its lifetime.
-struct InZone {
-  explicit InZone(const std::string& zone) { Go(zone.c_str()); }
-  ~InZone() { Go(home ? home->c_str() : nullptr); }
-  InZone(const InZone&) = delete;
-  InZone& operator=(const InZone&) = delete;
+struct TimeZoneOverride {
+  explicit TimeZoneOverride(const std::string& zone) { SetZone(zone.c_str()); }
+  ~TimeZoneOverride() { SetZone(home ? home->c_str() : nullptr); }
+  TimeZoneOverride(const TimeZoneOverride&) = delete;
+  TimeZoneOverride& operator=(const TimeZoneOverride&) = delete;
 
  private:
-  static void Go(const char* zone) {
+  static void SetZone(const char* zone) {
     zone ? setenv("TZ", zone, true) : unsetenv("TZ");
     tzset();
   }

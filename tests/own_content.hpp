@@ -5,7 +5,7 @@
 #include "tools/tables/table_text.hpp"
 
 // Returns a folder with the game's content; its tables and catalogue are copies, to be edited.
-inline std::string OwnContent() {
+inline std::string CopyContentForEdits() {
   const std::string own = Device::persistentPath + "/content";
   std::filesystem::create_directories(own);
   for (auto& part : std::filesystem::directory_iterator(Server::ServerOptions().content)) {

@@ -130,5 +130,5 @@ BENCH(hostile_markup, "ms") {
   std::string links;
   while (links.size() < kBytes) links += "[url=";
   return 1000 * std::max(SecondsOf([&] { label->SetText(links += "a"); }),
-                         SecondsOf([] { WithoutMarkup(std::string(kBytes, '[')); }));
+                         SecondsOf([] { EscapeMarkup(std::string(kBytes, '[')); }));
 }

@@ -16,7 +16,7 @@ namespace {
 using namespace Qm;
 using Server::kDancerSlots;
 
-void SignIn(Line& line, int number) {
+void SignIn(RawConnection& line, int number) {
   line.EnterAsGuest(1, Format("device of dancer {0}", number));
   line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([&](auto& request) {
     request.nick = Format("Dancer{0}", number);
@@ -24,7 +24,7 @@ void SignIn(Line& line, int number) {
   });
 }
 
-void StartRound(std::deque<Line>& lines, std::size_t master) {
+void StartRound(std::deque<RawConnection>& lines, std::size_t master) {
   auto made = lines[master].Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = request.passwd = "Bench";
     request.gamemode = GAMEMODE::SINGLE_GAMEMODE_VOS;
@@ -39,12 +39,12 @@ void StartRound(std::deque<Line>& lines, std::size_t master) {
     lines[i].Ask<CS_PacketRoomReadyRes, CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
   }
   lines[master].Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>();
-  for (std::size_t i = master; i < master + kDancerSlots; ++i) lines[i].Say<CS_PacketGameSyncReq>();
+  for (std::size_t i = master; i < master + kDancerSlots; ++i) lines[i].SendRequest<CS_PacketGameSyncReq>();
   for (std::size_t i = master; i < master + kDancerSlots; ++i) lines[i].Hear<CS_PacketGameSyncRes>();
 }
 
 // The system makes one packet of each call that sends, as long as it is small.
-unsigned PacketsFor(const Line& line) {
+unsigned PacketsFor(const RawConnection& line) {
   tcp_info info{};
   socklen_t size = sizeof(info);
   getsockopt(line.handle, IPPROTO_TCP, TCP_INFO, &info, &size);
@@ -59,7 +59,7 @@ BENCH(sends, "messages") {
   constexpr std::size_t kPeople = 200, kActs = 400, kTalks = 8;
   constexpr std::chrono::milliseconds kApart{15};
   GameServer server({.mostFromOneAddress = kPeople});
-  std::deque<Line> lines;
+  std::deque<RawConnection> lines;
   while (lines.size() < kPeople) {
     SignIn(lines.emplace_back(server.Port()), static_cast<int>(lines.size()));
     lines.back().Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
@@ -75,11 +75,12 @@ BENCH(sends, "messages") {
   count(-1);
   auto next = std::chrono::steady_clock::now();
   for (std::size_t act = 0; act < kActs; ++act) {
-    Line& one = lines[act % kPeople];
+    RawConnection& one = lines[act % kPeople];
     if (act % kTalks)
-      one.Say<CS_PacketRoomWalkReq>([&](auto& request) { request.posx = static_cast<float>(act % 20); });
+      one.SendRequest<CS_PacketRoomWalkReq>(
+          [&](auto& request) { request.posx = static_cast<float>(act % 20); });
     else
-      one.Say<CS_PacketChatLobbyReq>([](auto& request) { request.content = "What a crowd!"; });
+      one.SendRequest<CS_PacketChatLobbyReq>([](auto& request) { request.content = "What a crowd!"; });
     std::this_thread::sleep_until(next += kApart);
   }
   count(1);
@@ -91,7 +92,7 @@ BENCH(sends, "messages") {
 BENCH(score_relay, "ms") {
   constexpr std::size_t kPlayers = 200, kReports = 20;
   GameServer server({.mostFromOneAddress = kPlayers});
-  std::deque<Line> lines;
+  std::deque<RawConnection> lines;
   while (lines.size() < kPlayers) SignIn(lines.emplace_back(server.Port()), static_cast<int>(lines.size()));
   for (std::size_t master = 0; master < kPlayers; master += kDancerSlots) StartRound(lines, master);
 
@@ -99,7 +100,7 @@ BENCH(score_relay, "ms") {
   for (std::size_t report = 0; report < kReports; ++report) {
     for (std::size_t i = 0; i < kPlayers; ++i) {
       sent[i] = Time::Real();
-      lines[i].Say<CS_PacketGameInGameReq>([](auto& request) {
+      lines[i].SendRequest<CS_PacketGameInGameReq>([](auto& request) {
         request.echo = std::make_shared<PacketInGameEcho>();
         request.echo->panding.assign(6, PANJUNG::PERFECT);
       });

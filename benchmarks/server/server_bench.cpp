@@ -21,7 +21,7 @@ double SecondsOfAChangeOfClothes(int accounts) {
         away.usersn = server.accounts.Add(Format("player{0}", number));
         Server::Players::Make(away, Format("Nick{0}", number));
       });
-    Line line(server.Port());
+    RawConnection line(server.Port());
     line.EnterAsGuest();
     line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([](auto& request) {
       request.nick = "Juno";

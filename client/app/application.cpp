@@ -36,8 +36,8 @@ namespace {
 void ReadBuildSettings() {
   auto file = StreamingAssetLoad::GetFile("setting.txt");
   if (!file) return LogError("The package has no build settings.");
-  Guarded("reading the build settings",
-          [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
+  RunGuarded("reading the build settings",
+             [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
 }
 
 // Resets state outside the managers: Lua callbacks, and the room of a running playback.
@@ -86,7 +86,7 @@ void Application::Start(const Options& options) {
   Debugger::Start(options.home, Game::BuildSettings.Debug);
   // Uses the sound card's delay, unless the player has set another.
   if (options.window && Sound::Open() && !Settings::Has("MusicOffset"))
-    Settings::SetFloat("MusicOffset", static_cast<float>(SoundCardDelay()));
+    Settings::SetFloat("MusicOffset", static_cast<float>(SoundCardLatency()));
   (new Node("GameStart"))->Add<GameStart>();
 }
 

@@ -51,7 +51,7 @@ void GameStart::Wake() {
 
 void GameStart::OnEnable() { Run(Steps(), "Steps"); }
 
-void GameStart::FixGameClient() {
+void GameStart::RepairAtNextStart() {
   Settings::SetInt("FIX_GAME_CLIENT", 1);
   Settings::Save();
 }
@@ -59,34 +59,34 @@ void GameStart::FixGameClient() {
 Routine GameStart::Steps() {
   CreateOnce<GameUpdater>("GameUpdater");
   CreateOnce<MobileMessageAcceptor>("MobileMessageAcceptor");
-  co_await GuardAgainstCrashes();  // first, as reading the lists may be what crashes
+  co_await OfferRepairAfterCrashes();  // first, as reading the lists may be what crashes
   if (Device::quit) co_return;
   bool ready = false;
   for (int i = 1; !ready; ++i) {
-    Guarded("starting the game", [&] { ready = LoadGame(); });
+    RunGuarded("starting the game", [&] { ready = LoadGame(); });
     if (ready) break;
     if (i == kTries) {
       const bool canWrite = Common::ResourceManager::CanWrite();
       co_await Dialog::Ask(canWrite ? StartText("start_broken") : StartText("start_no_room"),
                            canWrite ? StartText("start_repair") : StartText("start_quit"), "",
                            std::make_shared<bool>());
-      if (canWrite) FixGameClient();
+      if (canWrite) RepairAtNextStart();
       NativeFunctions::QuiteGame();
       co_return;
     }
     co_await NextFrame();
   }
-  Guarded("the window's icon", [] {
+  RunGuarded("the window's icon", [] {
     if (const auto icon = Assets::Find<Texture>("UI/LD/app_icon.png")) Screen::SetIcon(icon->Read());
   });
-  if (!Game::Instance()) Guarded("the first scene", [] { Common::SceneLoader::LoadScene("Game"); });
+  if (!Game::Instance()) RunGuarded("the first scene", [] { Common::SceneLoader::LoadScene("Game"); });
   co_await Until([] { return Game::Instance() || !Scenes::IsLoading(); });
   if (!Game::Instance()) co_return Failed();
   LuaManager::Instance().Start();
 }
 
 // Offers a repair after more than two restarts, each within five minutes of the last.
-Routine GameStart::GuardAgainstCrashes() {
+Routine GameStart::OfferRepairAfterCrashes() {
   int now = static_cast<int>(Time::Utc() / 1000), last = Settings::GetInt("GAME_CLIENT_LAST_START_TIME");
   int since = now - last;  // negative if the clock was set back
   int restarts =
@@ -100,19 +100,19 @@ Routine GameStart::GuardAgainstCrashes() {
   Settings::SetInt("GAME_CLIENT_RESTART_TIMES", 0);
   Settings::Save();
   if (!*yes) co_return;
-  FixGameClient();
+  RepairAtNextStart();
   NativeFunctions::QuiteGame();
 }
 
 // Restarts once in repair mode. If that fails too, lets the player decide.
 void GameStart::Failed() {
   if (Settings::GetInt("FIX_GAME_CLIENT") == 0) {
-    FixGameClient();
+    RepairAtNextStart();
     return Game::RestartGame();
   }
   NativeFunctions::ShowNativeDialog(StartText("start_title"), StartText("start_broken"),
                                     StartText("start_repair"), [](bool) {
-                                      FixGameClient();
+                                      RepairAtNextStart();
                                       NativeFunctions::QuiteGame();
                                     });
 }

@@ -8,11 +8,11 @@ class GameStart : public LuaBehaviour {
   static Maybe<GameStart> Instance() { return instance.get(); }
   void Wake() override;
   void OnEnable() override;
-  static void FixGameClient();  // the next start repairs the installation
-  static void Failed();         // the main scene or the scripts cannot start
+  static void RepairAtNextStart();  // the next start repairs the installation
+  static void Failed();             // the main scene or the scripts cannot start
 
  private:
   Routine Steps();
-  Routine GuardAgainstCrashes();
+  Routine OfferRepairAfterCrashes();
   static inline Ref<GameStart> instance;
 };

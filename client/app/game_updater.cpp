@@ -44,11 +44,11 @@ void GameUpdater::Update() {
   float delta = static_cast<float>(now - std::exchange(lastFrame, now));
   if (std::ranges::any_of(Input::Events(), IsUserInput)) {
     latestDeed = now;
-    Client::Instance().NoteTouch();
+    Client::Instance().OnPlayerTouch();
   }
-  Guarded("Client.Update", [&] { Client::Instance().Update(delta); });
-  Guarded("Qm.UIManager.Update", [&] { Qm::UIManager::Update(delta); });
-  Guarded("TimerManager.Update", [] { TimerManager::Instance().Update(); });
+  RunGuarded("Client.Update", [&] { Client::Instance().Update(delta); });
+  RunGuarded("Qm.UIManager.Update", [&] { Qm::UIManager::Update(delta); });
+  RunGuarded("TimerManager.Update", [] { TimerManager::Instance().Update(); });
   // Asks to quit, unless TopTouchEffect handles the key.
   if (Input::KeyDown(Key::Escape) && !World::FindComponent<TopTouchEffect>()) AskToQuit();
 }

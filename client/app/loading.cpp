@@ -11,7 +11,7 @@ void Loading::Wake() {
   Listen(MH_Loading, MA_Show, {this, &Loading::Show});
   Listen(MH_Loading, MA_Hide, {this, &Loading::Hide});
   Listen(MH_Loading, MA_Refresh, {this, &Loading::Refresh});
-  if (back) back->AddClick(&LoadTemp::GiveUp);
+  if (back) back->AddClick(&LoadTemp::CancelDownload);
 }
 
 void Loading::Show(Args pars) {

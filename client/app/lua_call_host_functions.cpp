@@ -12,7 +12,7 @@ namespace {
 Value BytesOrNone(std::optional<Bytes> bytes) { return bytes ? Value(std::move(*bytes)) : Value(); }
 
 // Returns a table file without its 4-byte version header.
-Value RowsOf(const std::optional<std::string>& file) {
+Value WithoutVersionHeader(const std::optional<std::string>& file) {
   return file && file->size() >= 4 ? Value(Bytes(file->substr(4))) : Value();
 }
 
@@ -38,13 +38,14 @@ bool LuaCallHostFunctions::LoadConfigBinFile() {
 // Allows bare file names only, as they come from the server.
 Value LuaCallHostFunctions::LoadServerConfigFile(std::string path) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadServerConfigFile, path);
-  return Files::IsBareName(path) ? RowsOf(Files::Read(DataManager::Instance()._ServerConfigPath + path))
-                                 : Value();
+  return Files::IsBareName(path)
+             ? WithoutVersionHeader(Files::Read(DataManager::Instance()._ServerConfigPath + path))
+             : Value();
 }
 Value LuaCallHostFunctions::LoadClientConfigFile(std::string path) {
   SCRIPTED_STATIC(LuaCallHostFunctions, LoadClientConfigFile, path);
   const std::string asset = "Install/Data/" + path;
-  Value rows = path.find("..") == std::string::npos ? RowsOf(Assets::Bytes(asset)) : Value();
+  Value rows = path.find("..") == std::string::npos ? WithoutVersionHeader(Assets::Bytes(asset)) : Value();
   if (rows.IsNone()) LogError("open " + asset + "failed!");
   return rows;
 }

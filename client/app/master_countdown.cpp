@@ -35,7 +35,7 @@ struct Readiness {  // exists only while all four are ready
 };
 std::optional<Readiness> readiness;
 
-bool ShouldRestartCount() {
+bool ShouldRestartCountdown() {
   return readiness && !readiness->hasRestarted && GameUpdater::Instance()->latestDeed > readiness->since;
 }
 
@@ -69,10 +69,10 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   if (!MayContinue()) co_return;
   if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
     RaiseChatEvent(MA_WaitRoomMasterStart);
-  else if (ShouldRestartCount())
+  else if (ShouldRestartCountdown())
     OnAnswer(false);
   else
-    Box::AskWithin(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, OnAnswer);
+    Box::AskWithCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_4"), kAllAreReady, OnAnswer);
 }
 
 void Room::StartCountdown(int seconds) {

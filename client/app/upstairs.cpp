@@ -45,7 +45,7 @@ namespace {
 bool IsWholeGame() { return GameStart::Instance() != nullptr; }
 
 // Handlers run in order of registration, so the managers must register before any window.
-void MakeListeners() {
+void CreateManagers() {
   GameNetHandler::Instance();
   ChatManager::Instance();
   MusicManager::Instance();
@@ -69,7 +69,7 @@ void Upstairs::ShowLaunchObject(bool shown) {
   if (IsWholeGame()) GameStart::Instance()->node->SetActive(shown);
 }
 
-void Upstairs::OnGameMade() {
+void Upstairs::OnGameCreated() {
   if (!IsWholeGame()) return;
   DesktopHost::Begin();
   sdkhelper::Instance().Init();
@@ -84,7 +84,7 @@ void Upstairs::OnGameStarted() {
   RecordPermission::Instance().Auth(nullptr);
   DirContainer::Instance().init();
   DirContainer::Instance().clear();
-  MakeListeners();
+  CreateManagers();
 }
 
 void Upstairs::OnGamePaused(bool paused, float secondsAway) {
@@ -94,7 +94,7 @@ void Upstairs::OnGamePaused(bool paused, float secondsAway) {
   // Reconnects after a long pause, instead of replaying the queued messages.
   auto& line = *Client::Instance().tcpClient;
   if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame && line.IsConnected()) line.Close();
-  if (!paused) Client::Instance().NoteTouch();  // the player is back
+  if (!paused) Client::Instance().OnPlayerTouch();  // the player is back
   GameNetHandler::Instance().QieHouTai(paused);
   if (secondsAway > kTimeToChangeSettings) RecordPermission::Instance().reTestAuth(nullptr);
 }
@@ -131,10 +131,10 @@ bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarRe
 void Upstairs::OfferTopUp() { Riches::OfferTopUp(); }
 void Upstairs::OfferGold(MethodCallback1 changed) { Riches::OfferGold(std::move(changed)); }
 
-Routine Upstairs::WatchPosition() { return SocialSystemMgr::Ins().StartGPS(); }
+Routine Upstairs::TrackDeviceLocation() { return SocialSystemMgr::Ins().StartGPS(); }
 void Upstairs::FollowIntoRoom(int usersn) { QuicklyEnterRoom::EnterRoom(usersn); }
 
-bool Upstairs::ShowCardOnMenu(std::shared_ptr<RoleData> data) {
+bool Upstairs::ShowPlayerOnOpenPage(std::shared_ptr<RoleData> data) {
   const auto menu = Qm::UIManager::GetWindow<SocialSystemMenu>();
   if (!menu || !menu->IsOpen()) return false;
   menu->ShowInfo(Held(data)->PersonalBoardID, data, true);
@@ -170,7 +170,9 @@ void Upstairs::UpdateVoiceMessages(float seconds) {
   if (ChatRecord::Exists()) ChatRecord::Instance().Update(seconds);
 }
 
-bool Upstairs::RefusesVoiceWork() { return ChatRecord::Exists() && ChatRecord::Instance().IsRefuseWork(); }
+bool Upstairs::AreVoiceMessagesBlocked() {
+  return ChatRecord::Exists() && ChatRecord::Instance().IsRefuseWork();
+}
 
 void Upstairs::ShowChatBubble(Role* role, bool shown) {
   shown ? WaitingRoomChatBubble::ShowBubble(role) : WaitingRoomChatBubble::HideBubble(role);

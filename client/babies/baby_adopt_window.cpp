@@ -54,7 +54,7 @@ class BabyAdoptWindow : public UIWindow {
                 std::shared_ptr<BabyData> data, bool isNew);
   void ShowEarlierBaby(int slot, const BabyManager::Record& baby);
   void ShowPage(bool isOld);
-  void Leave(Group camera, const Ref<Node>& layer);
+  void HidePreview(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
   void DropCameras();
   AwaitedAnswer wish{[](bool isGranted) {
@@ -165,7 +165,7 @@ void BabyAdoptWindow::ShowEarlierBaby(int slot, const BabyManager::Record& baby)
   GetChildComponent<Sprite>(path + "/BtnAdopt")->SetSprite(isBoy ? "bt_child_nanbaby" : "bt_child_nvbaby");
   GetChildComponent<Sprite>(path + "/dizuo")
       ->SetSprite(isBoy ? "pic_child_nanbaby_bg" : "pic_child_nvbaby_bg");
-  GetChildComponent<Label>(path + "/gender/label")->SetText(WithoutMarkup(baby->name));
+  GetChildComponent<Label>(path + "/gender/label")->SetText(EscapeMarkup(baby->name));
   const int forStage = baby->evol == 2   ? Helper::GetGlobalConfig("BABY_GETBACK_COST_STAR1")
                        : baby->evol == 3 ? Helper::GetGlobalConfig("BABY_GETBACK_COST_STAR2")
                                          : 0;
@@ -237,7 +237,7 @@ void BabyAdoptWindow::OnCallBackBaby2Clicked() {
 
 // Arrival
 
-void BabyAdoptWindow::Leave(Group camera, const Ref<Node>& layer) {
+void BabyAdoptWindow::HidePreview(Group camera, const Ref<Node>& layer) {
   layer->SetActive(false);
   BabyPreview::Close(this->*camera);
 }
@@ -263,14 +263,15 @@ void BabyAdoptWindow::OnBabyAdoptRes(const Bytes& ms) {
     auto& timers = TimerManager::Instance();
     timers.AddTimer(2, {this, &BabyAdoptWindow::CreateRandomBaby}, {answer->babyinfo->gender});
     timers.AddTimer(1.9f, {this, &BabyAdoptWindow::ShowRandomEffect});
-    Leave(&BabyAdoptWindow::CameraGirl, girlLayer);
-    Leave(&BabyAdoptWindow::CameraBoy, boyLayer);
+    HidePreview(&BabyAdoptWindow::CameraGirl, girlLayer);
+    HidePreview(&BabyAdoptWindow::CameraBoy, boyLayer);
     btnAdoptRandom->SetActive(false);
     genderrandom->SetActive(false);
     return Welcome(randomLayer, 1, 0, 4);
   }
   const bool isBoy = answer->gender == GENDER_MALE;
-  Leave(isBoy ? &BabyAdoptWindow::CameraGirl : &BabyAdoptWindow::CameraBoy, isBoy ? girlLayer : boyLayer);
+  HidePreview(isBoy ? &BabyAdoptWindow::CameraGirl : &BabyAdoptWindow::CameraBoy,
+              isBoy ? girlLayer : boyLayer);
   for (auto& hidden : {randomLayer, isBoy ? btnAdoptBoy : btnAdoptGirl, isBoy ? genderboy : gendergirl})
     hidden->SetActive(false);
   m_Baby = isBoy ? babyboy : babygirl;
@@ -291,8 +292,8 @@ void BabyAdoptWindow::OnBabyCallBackRes(const Bytes& ms) {
   SoundController::Instance->PlaySoundEffect(kChosenSound);
   btnNewBaby->SetActive(false);
   topleft->SetActive(false);
-  Leave(slot ? &BabyAdoptWindow::CameraOldBaby1 : &BabyAdoptWindow::CameraOldBaby2,
-        slot ? oldBabyLayer1 : oldBabyLayer2);
+  HidePreview(slot ? &BabyAdoptWindow::CameraOldBaby1 : &BabyAdoptWindow::CameraOldBaby2,
+              slot ? oldBabyLayer1 : oldBabyLayer2);
   (slot ? btnCallBackBaby2 : btnCallBackBaby1)->SetActive(false);
   m_Baby = slot ? oldbaby2 : oldbaby1;
   Welcome(slot ? oldBabyLayer2 : oldBabyLayer1, 2, 2, 3);

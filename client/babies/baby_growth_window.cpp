@@ -44,7 +44,7 @@ void BabyGrowthWindow::OnInit() {
 
 void BabyGrowthWindow::OnDestroy() {
   SCRIPTED(BabyGrowthWindow, OnDestroy);
-  Leave();
+  ClosePreview();
   UIWindow::OnDestroy();
 }
 
@@ -73,7 +73,7 @@ void BabyGrowthWindow::OnOpen(Args pars) {
   GetChild(kLeft + "btn_save")->SetActive(false);
   ListenerOf(kLeft + "dizuo/AvatarShow")->SetDrag({this, &BabyGrowthWindow::OnDrag});
 
-  Enter(pars.Get<int>(0, 0));
+  OpenPreview(pars.Get<int>(0, 0));
   for (auto& toggle : m_ToggleBaby) toggle->SetChange({this, &BabyGrowthWindow::OnChangeBaby});
   if (auto record = Record()) Show(std::make_shared<BabyData>(record));
   RefreshBabyInfo();
@@ -95,7 +95,7 @@ void BabyGrowthWindow::OnOpen(Args pars) {
 
 void BabyGrowthWindow::OnClose() {
   SCRIPTED(BabyGrowthWindow, OnClose);
-  Leave();
+  ClosePreview();
 }
 
 void BabyGrowthWindow::RefreshBabyInfo() { SCRIPTED(BabyGrowthWindow, RefreshBabyInfo); }
@@ -282,7 +282,7 @@ void BabyGrowthWindow::OnAvatarSelectCheck(Args pars) {
 
 void BabyGrowthWindow::OnDrag(Node* go, Vector2 delta) {
   SCRIPTED(BabyGrowthWindow, OnDrag, go, delta);
-  Turn(delta);
+  RotateBaby(delta);
 }
 
 // Choosing a baby, and leaving

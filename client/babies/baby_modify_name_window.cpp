@@ -52,7 +52,7 @@ void BabyModifyNameWindow::onBtnOkClicked() {
       sentName.find_first_of("\n\r\t") != std::string::npos || sentName.ends_with(' '))
     return TopUI::Instance().ShowTip(Texts::kForbiddenName);
   if (!baby || sentName == baby->name) return onBtnCancelClicked();
-  AskedOnce::AskAlone<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
+  AskedOnce::AskOneAtATime<Qm::CS_PacketBabyRenameReq>([this](auto& request) {
     request.babyid = babyid;
     request.name = sentName;
     request.price = price;

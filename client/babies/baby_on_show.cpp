@@ -16,7 +16,7 @@ void HideWorld(bool hide) { ClientMsgDispatcher::Instance().Dispatch(MH_MainCame
 
 }  // namespace
 
-void BabyOnShow::Enter(int baby) {
+void BabyOnShow::OpenPreview(int baby) {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   m_babyId = baby;
   if (!m_babyId && CoupleHouse::CurrentHouse) m_babyId = CoupleHouse::CurrentHouse->m_CurrentBabyId;
@@ -43,7 +43,7 @@ void BabyOnShow::Enter(int baby) {
       BabyPreview::Open(window, window.FindChild(area) ? area : std::string(kPedestal) + "/AvatarShow");
 }
 
-void BabyOnShow::Leave() {
+void BabyOnShow::ClosePreview() {
   if (!CameraBaby) return;
   BabyPreview::Close(CameraBaby);
   m_Baby = nullptr;
@@ -128,6 +128,6 @@ void BabyOnShow::SendLook() {
   });
 }
 
-void BabyOnShow::Turn(Vector2 delta) {
+void BabyOnShow::RotateBaby(Vector2 delta) {
   if (m_Baby) TurnWithFinger(*m_Baby->node, delta);
 }

@@ -19,8 +19,8 @@ class BabyOnShow {
  protected:
   explicit BabyOnShow(UIWindow& window) : window(window) {}
   ~BabyOnShow() = default;
-  void Enter(int baby);
-  void Leave();
+  void OpenPreview(int baby);
+  void ClosePreview();
   void Show(std::shared_ptr<BabyData> data);  // replaces the baby shown before
   virtual void OnShown() = 0;
 
@@ -34,7 +34,7 @@ class BabyOnShow {
   void PutOn(int place, int code);
   void AdoptPartnerChanges();  // only to parts not changed here
   void SendLook();
-  void Turn(Vector2 delta);
+  void RotateBaby(Vector2 delta);
 
  private:
   UIWindow& window;

@@ -42,7 +42,7 @@ void BabyShopWindow::OnInit() {
 
 void BabyShopWindow::OnDestroy() {
   SCRIPTED(BabyShopWindow, OnDestroy);
-  Leave();
+  ClosePreview();
   UIWindow::OnDestroy();
   ClientMsgDispatcher::Instance().Dispatch(MH_ShowDiscountCart, MA_ShowDiscountCart, {false});
 }
@@ -65,7 +65,7 @@ void BabyShopWindow::OnOpen(Args pars) {
   saveNumLab = GetChildComponent<Label>(kBottom + "btn_save/redSpr/num");
   _FlyPanel = GetChild(kBottom + "Cart/FlyPanel");
 
-  Enter(pars.Get<int>(0, 0));
+  OpenPreview(pars.Get<int>(0, 0));
   for (auto& toggle : m_ToggleBaby) toggle->SetChange({this, &BabyShopWindow::OnChangeBaby});
   const auto record = Record();
   _Gender = record ? static_cast<::Gender>(record->gender) : ::Gender::None;
@@ -82,7 +82,7 @@ void BabyShopWindow::OnClose() {
   SCRIPTED(BabyShopWindow, OnClose);
   for (auto* over : {"CartWindow", "CartSaveWindow"}) UIManager::CloseWindow(over, true);
   Common::ResourceManager::UnloadUnusedAssets();
-  Leave();
+  ClosePreview();
 }
 
 void BabyShopWindow::RefreshBabyInfo() { SCRIPTED(BabyShopWindow, RefreshBabyInfo); }
@@ -150,7 +150,7 @@ void BabyShopWindow::OnRefresh1() {
 
 void BabyShopWindow::OnDrag(Node* go, Vector2 delta) {
   SCRIPTED(BabyShopWindow, OnDrag, go, delta);
-  Turn(delta);
+  RotateBaby(delta);
 }
 
 // Paying

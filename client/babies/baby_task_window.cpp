@@ -113,7 +113,7 @@ void BabyTaskWindow::OnInit() {
 void BabyTaskWindow::OnOpen(Args pars) {
   SCRIPTED(BabyTaskWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Riches});
-  Enter(pars.Get<int>(0, 0));
+  OpenPreview(pars.Get<int>(0, 0));
   for (auto& toggle : m_ToggleBaby) toggle->SetChange({this, &BabyTaskWindow::OnChangeBaby});
   ChangeBaby();
   GetChildComponent<Label>("Mask/BoardRight/bg/btn_Refresh/labPrice")
@@ -125,7 +125,7 @@ void BabyTaskWindow::OnOpen(Args pars) {
 
 void BabyTaskWindow::OnClose() {
   SCRIPTED(BabyTaskWindow, OnClose);
-  Leave();
+  ClosePreview();
   TopUI::Instance().HideAll();
 }
 
@@ -171,7 +171,7 @@ void BabyTaskWindow::OnBtnRight() {
 
 void BabyTaskWindow::OnDrag(Node* area, Vector2 delta) {
   SCRIPTED(BabyTaskWindow, OnDrag, area, delta);
-  Turn(delta);
+  RotateBaby(delta);
 }
 
 void BabyTaskWindow::OnBabyInfoRes(const Bytes& stream) {

@@ -133,7 +133,7 @@ BabyPlayItemInfo::BabyPlayItemInfo(Node* row) : BabyThingInfo(row) {
   Listen<CS_PacketBabyPlayRes>([this](const Bytes& ms) { HandleUseAnswer<CS_PacketBabyPlayRes>(ms); });
 }
 
-int BabyPlayItemInfo::ReasonText(CoupleHouse& house) {
+int BabyPlayItemInfo::RefusalText(CoupleHouse& house) {
   auto sits = [&](int usersn) {
     auto slot = house.GetSlotInfo(usersn);
     return slot && slot->pos != SOCIAL_ROOM_POS::POS_NONE;
@@ -150,7 +150,7 @@ void BabyPlayItemInfo::OnUseClicked() {
   SCRIPTED(BabyPlayItemInfo, OnUseClicked);
   if (CoupleHouse::iswaitingenterposres || !IsBabyIdle()) return;
   auto house = CoupleHouse::CurrentHouse;
-  if (const int why = ReasonText(*house)) return TopUI::Instance().ShowTip(why);
+  if (const int why = RefusalText(*house)) return TopUI::Instance().ShowTip(why);
   if (Role* own = house->GetRole(RoleManager::Instance().UID()); own && own->isMoving) own->EndMoving();
   Use<CS_PacketBabyPlayReq>();
 }
@@ -182,7 +182,7 @@ void BabyCareWindow::showWin() {
   openedAt = Time::Real();
   Root->SetActive(true);
   UpdateRows();
-  ShowRiches();
+  ShowBalance();
   SlideIn();
 }
 
@@ -242,7 +242,7 @@ void BabyCareWindow::GetSelfUserInfoRes(const Bytes& stream) {
 
 void BabyCareWindow::OnRefresh(Args pars) {
   SCRIPTED(BabyCareWindow, OnRefresh, pars);
-  ShowRiches();
+  ShowBalance();
 }
 
 void BabyCareWindow::OnBabyOut(Args pars) {
@@ -258,7 +258,7 @@ std::unique_ptr<BabyThingInfo> BabyFeedWindow::MakeRow(Node* row) {
   return std::make_unique<BabyFeedItemInfo>(row);
 }
 
-void BabyFeedWindow::ShowRiches() {
+void BabyFeedWindow::ShowBalance() {
   if (auto me = RoleManager::Instance().SelfData())
     GetChildComponent<Label>("Mask/Board/Background/lab_diamond")->SetText(Amounts::Short(me->Diamond));
 }
@@ -313,7 +313,7 @@ std::unique_ptr<BabyThingInfo> BabyPlayWindow::MakeRow(Node* row) {
   return std::make_unique<BabyPlayItemInfo>(row);
 }
 
-void BabyPlayWindow::ShowRiches() {
+void BabyPlayWindow::ShowBalance() {
   if (auto me = RoleManager::Instance().SelfData())
     GetChildComponent<Label>("Mask/Board/Background/lab_gold")->SetText(Amounts::Short(me->Gold));
 }

@@ -40,7 +40,7 @@ class BabyPlayItemInfo : public BabyThingInfo {
   void OnUseClicked() override;
 
  private:
-  int ReasonText(CoupleHouse& house);  // id of a text, or 0
+  int RefusalText(CoupleHouse& house);  // id of a text, or 0
 };
 
 // A board of the couple's house that slides in with items for the chosen baby; one board at a time. Closing
@@ -67,7 +67,7 @@ class BabyCareWindow : public UIWindow {
  protected:
   virtual std::vector<std::shared_ptr<Item>> ListItems() = 0;
   virtual std::unique_ptr<BabyThingInfo> MakeRow(Node* row) = 0;
-  virtual void ShowRiches() = 0;
+  virtual void ShowBalance() = 0;
   void SlideOut(float seconds);
 
  private:
@@ -89,7 +89,7 @@ class BabyFeedWindow : public BabyCareWindow {
  private:
   std::vector<std::shared_ptr<Item>> ListItems() override;
   std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
-  void ShowRiches() override;
+  void ShowBalance() override;
   void EndCloseUp();
 };
 
@@ -101,7 +101,7 @@ class BabyPlayWindow : public BabyCareWindow {
  private:
   std::vector<std::shared_ptr<Item>> ListItems() override;
   std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
-  void ShowRiches() override;
+  void ShowBalance() override;
 };
 
 // Asks whether to take the baby out. Opened with [OnBoolChange], which is called once, after closing.

@@ -16,8 +16,8 @@ class PersonalWawa : public PersonalGift {
 
  private:
   std::vector<GiftDef> Gifts() const override;
-  bool IsKnown() const override { return mData && mData->ID == owner; }
-  std::unique_ptr<PersonalGift::GiftItem> ItemOn(Node* root) const override {
+  bool HasLoaded() const override { return mData && mData->ID == owner; }
+  std::unique_ptr<PersonalGift::GiftItem> MakeItem(Node* root) const override {
     return std::make_unique<GiftItem>(root);
   }
   int owner = 0;  // owner of `toys`
@@ -50,7 +50,7 @@ void PersonalWawa::RefreshUI() {
 
 void PersonalWawa::sendMineGiftReq() {
   SCRIPTED(PersonalWawa, sendMineGiftReq);
-  if (!std::exchange(sendMineMsgOnce, true) || !IsKnown())
+  if (!std::exchange(sendMineMsgOnce, true) || !HasLoaded())
     Client::Send<Qm::CS_PacketWawaInfoReq>([&](auto& request) { request.usersn = mData->ID; });
   UpdateGifts();
 }
@@ -67,5 +67,5 @@ void PersonalWawa::onWawaRes(const Bytes& stream) {
 }
 
 std::vector<PersonalGift::GiftDef> PersonalWawa::Gifts() const {
-  return IsKnown() ? toys : std::vector<GiftDef>();
+  return HasLoaded() ? toys : std::vector<GiftDef>();
 }

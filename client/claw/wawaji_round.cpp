@@ -47,7 +47,7 @@ void WaWaJiWindow::OnClickStart() {
   if (!isGetInfo || isResetStart || isAnimPlaying) return;
   if (Token < 1) return TopUI::Instance().ShowTip(kNoToken);
   isResetStart = true;
-  ShowStart(false);
+  ShowStartButton(false);
   RunWhileOpen(DropCoin());
 }
 
@@ -60,7 +60,7 @@ Routine WaWaJiWindow::DropCoin() {
   }
   co_await Seconds(0.6);
   if (!CanSteer()) co_return;  // already grabbed
-  ShowGrab(true);
+  ShowGrabButton(true);
   ShowTokens();
 }
 
@@ -69,7 +69,7 @@ void WaWaJiWindow::OnClickGrap() {
   if (!isResetStart) return TopUI::Instance().ShowTip(kStartFirst);
   if (isAnimPlaying) return;
   if (Token < 1) return TopUI::Instance().ShowTip(kNoToken);
-  ShowGrab(false);
+  ShowGrabButton(false);
   toyAtStake = ToyBelowClaw();
   RequestWaWaTokenUse();
   isAnimPlaying = true;
@@ -242,7 +242,7 @@ void WaWaJiWindow::EndRound() {
   isAnimPlaying = isResetStart = false;
   if (isStale) SettleGrab(false);
   timeCoundDown->SetPlayingStatus(false);
-  ShowStart(true);
+  ShowStartButton(true);
 }
 
 void WaWaJiWindow::ResetGotStatus() {

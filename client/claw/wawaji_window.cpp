@@ -56,8 +56,8 @@ void WaWaJiWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   mRiches = Riches::Instance();
   InitElement();
-  ShowStart(false);
-  ShowGrab(false);
+  ShowStartButton(false);
+  ShowGrabButton(false);
   ShowTokens();
   AskWhileOpen::Again(Root, {this, &WaWaJiWindow::AskAgain});
   AskWhileOpen::EachDay(Root, {this, &WaWaJiWindow::Refresh});
@@ -91,11 +91,11 @@ void WaWaJiWindow::RunWhileOpen(Routine routine, std::string_view name) {
   Routines::Start(this, std::move(routine), name);
 }
 
-void WaWaJiWindow::ShowStart(bool ready) {
+void WaWaJiWindow::ShowStartButton(bool ready) {
   ShowButton(*sprStart, *btnStartEffect, ready ? "pic_wawaji_kaishi" : "pic_wawaji_kaishi2", ready);
 }
 
-void WaWaJiWindow::ShowGrab(bool ready) {
+void WaWaJiWindow::ShowGrabButton(bool ready) {
   ShowButton(*sprGrap, *btnGrapEffect, ready ? "pic_wawaji_zhuaqu" : "pic_wawaji_zhuaqu2", ready);
 }
 
@@ -128,7 +128,7 @@ void WaWaJiWindow::OnGotWaWaJiInfo(const Bytes& ms) {
   mRiches->SetBuyWaWaCoinCount(BuyCount);
   timeCoundDown->StartCountDown(
       static_cast<float>(std::int64_t{machine->refreshtime} - Client::Instance().ServerTime()));
-  ShowStart(Token > 0 && !isResetStart);
+  ShowStartButton(Token > 0 && !isResetStart);
 }
 
 void WaWaJiWindow::InitWaWa() {
@@ -175,7 +175,7 @@ void WaWaJiWindow::buyWaWaCoinRes(const Bytes& ms) {
   if (answer->res != ret_error_code{}) return Refresh();
   Token = answer->tokens;
   ShowTokens();
-  ShowStart(Token > 0 && !isResetStart);
+  ShowStartButton(Token > 0 && !isResetStart);
 }
 
 void WaWaJiWindow::OnGetTumblerRes(const Bytes& ms) { SCRIPTED(WaWaJiWindow, OnGetTumblerRes, ms); }

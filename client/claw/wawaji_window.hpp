@@ -83,8 +83,8 @@ class WaWaJiWindow : public UIWindow {
  private:
   enum class Awaited { Nothing, Decision, Prize };
   bool CanSteer() const { return isResetStart && !isAnimPlaying; }
-  void ShowStart(bool ready);
-  void ShowGrab(bool ready);
+  void ShowStartButton(bool ready);
+  void ShowGrabButton(bool ready);
   void ShowTokens();
   void RunWhileOpen(Routine routine, std::string_view name = {});  // stops when the window closes
   int ToyInGrip() const;                                           // 0: none

@@ -14,7 +14,7 @@ void ClientConfigs::Init() {
   auto& settings = *DataManager::Instance()._clientConfigs;
   for (auto& [name, value] : {std::pair("versionTag", &versionTag), std::pair("gateways", &gateways),
                               std::pair("gateways2", &gateways2)})
-    Guarded("a setting of the client", [&] { *value = settings.GetUnit(name)->value; });
+    RunGuarded("a setting of the client", [&] { *value = settings.GetUnit(name)->value; });
   if (!chosenGateway.empty()) gateways = gateways2 = chosenGateway;
 }
 

@@ -22,7 +22,7 @@ void DataStarRewardLoader::Clear() {
 
 bool DataStarRewardLoader::OnGetUnit(Value value) {
   SCRIPTED(DataStarRewardLoader, OnGetUnit, value);
-  auto row = QmUtils::RowOf<Qm::StarReward>::Get(Checked(value));
+  auto row = QmUtils::TypedRow<Qm::StarReward>::Get(Checked(value));
   auto& rewards = m_Datas[row->gamemode];
   if (!rewards) rewards = std::make_shared<Rewards>();
   if (rewards->emplace(row->starnum, row).second) return true;

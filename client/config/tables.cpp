@@ -39,7 +39,7 @@ std::string BaseName(const std::string& path) {
   return all.size() > 1 ? std::string(all[all.size() - 2]) : "";
 }
 
-Rows RowsOf(std::string_view bytes, const MemberTable* type) {
+Rows DecodeRows(std::string_view bytes, const MemberTable* type) {
   Rows rows;
   if (type)
     for (auto& row : ReadRows(*type, bytes)) rows.push_back(ToValue(std::move(row)));
@@ -49,7 +49,7 @@ Rows RowsOf(std::string_view bytes, const MemberTable* type) {
 }
 
 // Decodes a file with the scripts' decoder. Returns no rows without one.
-std::shared_ptr<Rows> ReadByScripts(const Value& bytes, const std::string& type, const Value& file) {
+std::shared_ptr<Rows> DecodeWithScripts(const Value& bytes, const std::string& type, const Value& file) {
   auto rows = std::make_shared<Rows>();
   if (Scripts::LoadLuaConfig) Scripts::LoadLuaConfig(bytes, type, rows, file);
   return rows;
@@ -59,7 +59,7 @@ std::shared_ptr<Rows> ReadByScripts(const Value& bytes, const std::string& type,
 
 void RowReader::Read(Bytes bytes, std::string type, std::shared_ptr<Rows> rows) {
   auto row = Message::Create(type);  // none for numbers
-  *rows = RowsOf(bytes, row ? &row->Members() : nullptr);
+  *rows = DecodeRows(bytes, row ? &row->Members() : nullptr);
 }
 
 // Loading
@@ -68,7 +68,7 @@ bool ConfigLoaderBase::Load() {
   SCRIPTED(ConfigLoaderBase, Load);
   Clear();
   auto bytes = LuaManager::Instance().LoadConfigFile(GetConfigFileName());
-  return Take(*ReadByScripts(bytes ? Value(*bytes) : Value(), getTypeName(), {}));
+  return Take(*DecodeWithScripts(bytes ? Value(*bytes) : Value(), getTypeName(), {}));
 }
 
 bool ConfigLoaderBase::Load(std::string file) {
@@ -77,7 +77,7 @@ bool ConfigLoaderBase::Load(std::string file) {
   auto bytes = Files::Read(file);
   if (!bytes) return false;
   if (bytes->size() < kHead) throw DamagedMessage(file + " is shorter than its head");
-  if (!Take(*ReadByScripts(Bytes(bytes->substr(kHead)), getTypeName(), BaseName(file)))) return false;
+  if (!Take(*DecodeWithScripts(Bytes(bytes->substr(kHead)), getTypeName(), BaseName(file)))) return false;
   GetUnitsFromLua();
   return true;
 }
@@ -114,7 +114,7 @@ bool ConfigLoaderBase::LoadList(const std::vector<Value>& rows) {
 bool ConfigLoaderBase::Decode(std::string_view file) {
   try {
     if (file.size() < kHead) throw DamagedMessage("the file is shorter than its head");
-    return Take(RowsOf(file.substr(kHead), rowType));
+    return Take(DecodeRows(file.substr(kHead), rowType));
   } catch (const std::exception& error) {
     LogInfo(getTypeName() + ": " + error.what());
     return false;

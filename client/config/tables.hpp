@@ -70,13 +70,13 @@ class HashTable : public ConfigLoaderBase {
 template <class MetaT>
 class DataHash : public HashTable {
  public:
-  using Row = typename RowOf<MetaT>::type;
+  using Row = typename TypedRow<MetaT>::type;
   explicit DataHash(std::string mainKey) : HashTable(&MetaT::Table(), std::move(mainKey)) {}
   Row GetUnit(const Value& key, bool needLog = true) {
-    return RowOf<MetaT>::Get(HashTable::GetUnit(key, needLog));
+    return TypedRow<MetaT>::Get(HashTable::GetUnit(key, needLog));
   }
   Row operator[](const Value& key) { return GetUnit(key); }
-  UnitsOf<MetaT> GetUnits() { return UnitsOf<MetaT>(*HashTable::GetUnits()); }
+  TypedUnits<MetaT> GetUnits() { return TypedUnits<MetaT>(*HashTable::GetUnits()); }
 };
 
 // Rows in the order of their file.
@@ -96,10 +96,10 @@ class ListTable : public ConfigLoaderBase {
 template <class MetaT>
 class DataVector : public ListTable {
  public:
-  using Row = typename RowOf<MetaT>::type;
+  using Row = typename TypedRow<MetaT>::type;
   DataVector() : ListTable(TypeOfRows()) {}
-  Row GetUnit(int index) { return RowOf<MetaT>::Get(ListTable::GetUnit(index)); }
-  ListOf<MetaT> GetUnits() { return ListOf<MetaT>(*ListTable::GetUnits()); }
+  Row GetUnit(int index) { return TypedRow<MetaT>::Get(ListTable::GetUnit(index)); }
+  TypedList<MetaT> GetUnits() { return TypedList<MetaT>(*ListTable::GetUnits()); }
 
  private:
   static const MemberTable* TypeOfRows() {
@@ -129,15 +129,15 @@ class DekeyTable : public ConfigLoaderBase {
 template <class MetaT>
 class DataDekeyHash : public DekeyTable {
  public:
-  using Row = typename RowOf<MetaT>::type;
+  using Row = typename TypedRow<MetaT>::type;
   DataDekeyHash(std::string mainKey, std::string key2)
       : DekeyTable(&MetaT::Table(), std::move(mainKey), std::move(key2)) {}
-  std::optional<UnitsOf<MetaT>> GetDictionary(const Value& key1) {
+  std::optional<TypedUnits<MetaT>> GetDictionary(const Value& key1) {
     auto inner = DekeyTable::GetDictionary(key1);
-    return inner ? std::optional(UnitsOf<MetaT>(*inner)) : std::nullopt;
+    return inner ? std::optional(TypedUnits<MetaT>(*inner)) : std::nullopt;
   }
   Row GetUnit(const Value& key1, const Value& key2) {
-    return RowOf<MetaT>::Get(DekeyTable::GetUnit(key1, key2));
+    return TypedRow<MetaT>::Get(DekeyTable::GetUnit(key1, key2));
   }
 };
 
@@ -159,9 +159,9 @@ template <class MetaT>
 class DataMultiHash : public MultiTable {
  public:
   explicit DataMultiHash(std::string mainKey) : MultiTable(&MetaT::Table(), std::move(mainKey)) {}
-  std::optional<ListOf<MetaT>> GetUnit(const Value& key) {
+  std::optional<TypedList<MetaT>> GetUnit(const Value& key) {
     auto group = MultiTable::GetUnit(key);
-    return group ? std::optional(ListOf<MetaT>(*group)) : std::nullopt;
+    return group ? std::optional(TypedList<MetaT>(*group)) : std::nullopt;
   }
 };
 

@@ -10,7 +10,7 @@ namespace QmUtils {
 
 // The C++ type of a row: a shared pointer to a record, or an integer.
 template <class MetaT>
-struct RowOf {
+struct TypedRow {
   using type = Held<MetaT>;
   static type Get(Value row) {
     if (row.IsNone()) return nullptr;
@@ -22,7 +22,7 @@ struct RowOf {
   }
 };
 template <>
-struct RowOf<int> {
+struct TypedRow<int> {
   using type = int;
   static int Get(const Value& row) { return static_cast<int>(row.integer); }
 };
@@ -52,16 +52,16 @@ class Units {
 
 // Typed view of Units: for (auto [id, scene] : scenes->GetUnits()) ...
 template <class MetaT>
-class UnitsOf {
+class TypedUnits {
  public:
-  explicit UnitsOf(Units& units) : units(&units) {}
+  explicit TypedUnits(Units& units) : units(&units) {}
   struct Entry {
     const Value& key;
-    typename RowOf<MetaT>::type row;
+    typename TypedRow<MetaT>::type row;
   };
   struct Iterator {
     std::vector<Units::Entry>::const_iterator at;
-    Entry operator*() const { return {at->key, RowOf<MetaT>::Get(at->row)}; }
+    Entry operator*() const { return {at->key, TypedRow<MetaT>::Get(at->row)}; }
     Iterator& operator++() { return ++at, *this; }
     bool operator==(const Iterator&) const = default;
   };
@@ -77,16 +77,16 @@ class UnitsOf {
 
 // A list of typed rows: for (auto partner : partners->GetUnits()) ...
 template <class MetaT>
-class ListOf {
+class TypedList {
  public:
-  explicit ListOf(std::vector<Value>& rows) : rows(&rows) {}
+  explicit TypedList(std::vector<Value>& rows) : rows(&rows) {}
   struct Iterator {
     std::vector<Value>::const_iterator at;
-    auto operator*() const { return RowOf<MetaT>::Get(*at); }
+    auto operator*() const { return TypedRow<MetaT>::Get(*at); }
     Iterator& operator++() { return ++at, *this; }
     bool operator==(const Iterator&) const = default;
   };
-  auto operator[](std::size_t i) const { return RowOf<MetaT>::Get(rows->at(i)); }
+  auto operator[](std::size_t i) const { return TypedRow<MetaT>::Get(rows->at(i)); }
   Iterator begin() const { return {rows->begin()}; }
   Iterator end() const { return {rows->end()}; }
   std::size_t size() const { return rows->size(); }

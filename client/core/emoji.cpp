@@ -12,20 +12,20 @@ constexpr std::u32string_view kFaces[] = {
     U"😎🤓",          U"😢😭😿🥺😞😔🙁☹", U"😠😡🤬😤",   U"😮😲😯😱🤯😦",
     U"😳🙈🤭",        U"😴😪🥱💤",        U"😘😗😙😚💋", U"😵🥴😖💫"};
 
-std::string FaceOf(char32_t emoji) {
+std::string FaceCodeOf(char32_t emoji) {
   for (std::size_t i = 0; i < std::size(kFaces); ++i)
     if (kFaces[i].find(emoji) != kFaces[i].npos) return Format("[:({0})]", i + 1);
   return {};
 }
 
-std::string Replaced(const std::string& text, bool hasFaces) {
+std::string ReplaceEmoji(const std::string& text, bool hasFaces) {
   const std::u32string all = Decode(text);
   std::string result;
   for (std::size_t at = 0, end = 0; at < all.size(); at = end) {
     end = GraphemeEnd(all, at);
     std::string sign = Encode(std::u32string_view(all).substr(at, end - at));
     if (all[end - 1] == kKeyFrame) sign = Encode(all.substr(at, 1));
-    if (IsPicture(all[at]) && !CanBeRead(sign)) sign = hasFaces ? FaceOf(all[at]) : std::string();
+    if (IsPicture(all[at]) && !CanBeShown(sign)) sign = hasFaces ? FaceCodeOf(all[at]) : std::string();
     if (sign.empty() && (end == all.size() || all[end] == ' ')) {  // with the space beside it
       if (result.ends_with(' '))
         result.pop_back();
@@ -39,5 +39,5 @@ std::string Replaced(const std::string& text, bool hasFaces) {
 
 }  // namespace
 
-std::string Emoji::ToFaces(const std::string& text) { return Replaced(text, true); }
-std::string Emoji::WithoutEmoji(const std::string& text) { return Replaced(text, false); }
+std::string Emoji::ToFaceCodes(const std::string& text) { return ReplaceEmoji(text, true); }
+std::string Emoji::WithoutEmoji(const std::string& text) { return ReplaceEmoji(text, false); }

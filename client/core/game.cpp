@@ -15,7 +15,7 @@ void Game::Wake() {
   instance = this;
   LuaBehaviour::Wake();
   World::KeepAcrossScenes(node);
-  Upstairs::OnGameMade();
+  Upstairs::OnGameCreated();
 }
 
 void Game::Start() { Upstairs::OnGameStarted(); }
@@ -37,12 +37,12 @@ void Game::DelayTime(float seconds, MethodCallback3 function, Args arguments) {
 
 void Game::RestartGame() {
   SCRIPTED_STATIC(Game, RestartGame);
-  Guarded("restarting the game", [] { NativeFunctions::Restart(); });
+  RunGuarded("restarting the game", [] { NativeFunctions::Restart(); });
 }
 
 void Game::StartGetGPS() {
   SCRIPTED(Game, StartGetGPS);
-  if (!Routines::IsRunning(this, "StartGPS")) Run(Upstairs::WatchPosition(), "StartGPS");
+  if (!Routines::IsRunning(this, "StartGPS")) Run(Upstairs::TrackDeviceLocation(), "StartGPS");
 }
 
 void Game::SetVERSION_LANGUAGE(std::string language) {

@@ -42,7 +42,7 @@ std::string PackArchive(const std::string& zip) { return Rc4Text(Lzma::Pack(zip)
 void LuaManager::AddRestartStep(std::function<void()> step) { RestartSteps().push_back(std::move(step)); }
 
 bool LuaManager::Init(std::string mainScript) {
-  if (Script::IsCalling()) {  // a running script cannot stop itself
+  if (Script::IsCallingClient()) {  // a running script cannot stop itself
     Script::Run("require " + mainScript, "start");
     HostCallLuaFunctions::Init();
     return true;
@@ -94,7 +94,7 @@ bool LuaManager::IsRunning() const {
 bool LuaManager::LoadConfigBinFile() {
   SCRIPTED(LuaManager, LoadConfigBinFile);
   tables = nullptr;
-  Guarded("opening the tables", [this] { tables = OpenInstalled(kTables); });
+  RunGuarded("opening the tables", [this] { tables = OpenInstalled(kTables); });
   return tables != nullptr;
 }
 
@@ -110,7 +110,7 @@ std::optional<Bytes> LuaManager::LoadConfigFile(std::string filename) {
 Routine LuaManager::Restart() {
   co_await NextFrame();
   Upstairs::ShowLaunchObject(false);
-  for (auto& step : RestartSteps()) Guarded("letting go of the scripts", step);
+  for (auto& step : RestartSteps()) RunGuarded("letting go of the scripts", step);
   HostCallLuaFunctions::Release();
   Script::Stop();
   Upstairs::ShowLaunchObject(true);

@@ -8,23 +8,25 @@ std::string HostCommand(const std::string& type, std::map<std::string, std::stri
   return Json(members).Write();
 }
 
-std::string HostListener(const std::string& type) { return HostCommand(type, {{"lifetime", "forever"}}); }
+std::string LastingHostCommand(const std::string& type) {
+  return HostCommand(type, {{"lifetime", "forever"}});
+}
 
 CLASS(OSOperateCmd, Object);
 
 std::string OSOperateCmd::registerAppQuitCmd() {
   SCRIPTED_STATIC(OSOperateCmd, registerAppQuitCmd);
-  return HostListener("QuitAppReq");
+  return LastingHostCommand("QuitAppReq");
 }
 
 std::string OSOperateCmd::registerCorvaCloseCmd() {
   SCRIPTED_STATIC(OSOperateCmd, registerCorvaCloseCmd);
-  return HostListener("CloseCorvaReq");
+  return LastingHostCommand("CloseCorvaReq");
 }
 
 std::string OSOperateCmd::CustomEventCmd() {
   SCRIPTED_STATIC(OSOperateCmd, CustomEventCmd);
-  return HostListener("customevent");
+  return LastingHostCommand("customevent");
 }
 
 std::string OSOperateCmd::CloseAppCmd() {

@@ -4,9 +4,9 @@
 
 #include "engine/base/object.hpp"
 
-// Returns a command for ExcuNativeInterface; that of HostListener may be answered repeatedly.
+// Returns a command for ExcuNativeInterface; that of LastingHostCommand may be answered repeatedly.
 std::string HostCommand(const std::string& type, std::map<std::string, std::string> members = {});
-std::string HostListener(const std::string& type);
+std::string LastingHostCommand(const std::string& type);
 
 // Commands about the app itself.
 class OSOperateCmd : public Object {

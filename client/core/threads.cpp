@@ -33,7 +33,7 @@ void OneThread::MainRunning() {
     job = std::move(mainJobs.front());
     mainJobs.pop_front();
   }
-  Guarded("a worker's answer", job);
+  RunGuarded("a worker's answer", job);
 }
 
 void OneThread::exit() {
@@ -52,7 +52,7 @@ void OneThread::Work() {
     auto job = std::move(jobs.front());
     jobs.pop_front();
     lock.unlock();
-    Guarded("a worker's job", job);
+    RunGuarded("a worker's job", job);
     lock.lock();
   }
 }
@@ -65,7 +65,8 @@ void TraverseInThread(std::size_t elements, int count, std::function<void(std::s
     std::vector<std::thread> threads;
     for (std::size_t worker = 0; worker < std::min(workers, elements); ++worker)
       threads.emplace_back([=] {
-        for (std::size_t i = worker; i < elements; i += workers) Guarded("a traversal", [&] { action(i); });
+        for (std::size_t i = worker; i < elements; i += workers)
+          RunGuarded("a traversal", [&] { action(i); });
       });
     for (auto& thread : threads) thread.join();
     timers.AddFarmeTimer(1, [finish](Args) { finish(); });

@@ -45,7 +45,7 @@ void TimerManager::Update() {
     std::move(firstDue, timers.end(), std::back_inserter(due));
     timers.erase(firstDue, timers.end());
   }
-  while (auto timer = NextDue()) Guarded("a timer", [&] { timer->callBack(timer->pars); });
+  while (auto timer = NextDue()) RunGuarded("a timer", [&] { timer->callBack(timer->pars); });
 }
 
 std::optional<TimerManager::Timer> TimerManager::NextDue() {

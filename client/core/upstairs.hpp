@@ -17,7 +17,7 @@ namespace Upstairs {
 // The run of the program
 void OnScriptsFailed();  // the game cannot start
 void ShowLaunchObject(bool shown);
-void OnGameMade();
+void OnGameCreated();
 void OnGameStarted();
 void OnGamePaused(bool paused, float secondsAway);
 void OnGameEnded();
@@ -35,9 +35,9 @@ void OfferTopUp();  // asks whether to buy diamonds
 void OfferGold(MethodCallback1 changed);
 
 // Other players
-Routine WatchPosition();
+Routine TrackDeviceLocation();
 void FollowIntoRoom(int usersn);
-bool ShowCardOnMenu(std::shared_ptr<RoleData> data);  // false while no personal page is open
+bool ShowPlayerOnOpenPage(std::shared_ptr<RoleData> data);  // false while no personal page is open
 
 // The platform
 std::string Edition();  // the store's code
@@ -59,7 +59,7 @@ Maybe<Object> FindWindow(const std::string& name);  // none until created
 void FetchAdverts();
 void UpdateChat(float seconds);
 void UpdateVoiceMessages(float seconds);
-bool RefusesVoiceWork();                      // a song is being sung
+bool AreVoiceMessagesBlocked();               // a song is being sung
 void ShowChatBubble(Role* role, bool shown);  // closes when the avatar leaves the room
 bool IsGuiding();
 void AddGuideStep(const Value& row);  // the guide keeps the rows of its table

@@ -77,7 +77,7 @@ Held<RoleData> CoupleBoardWindow::GetFeMaleRoleData() {
                       c.femalepetid, c.femaledefaultskin);
 }
 
-void CoupleBoardWindow::ShowBoth() {
+void CoupleBoardWindow::ShowBothAvatars() {
   auto show = [this](const char* place, std::shared_ptr<RoleData> data) {
     Role* role = GetChild(place)->GetOrAdd<Role>();
     RoleManager::Instance().SetExtra(role);
@@ -109,7 +109,7 @@ void CoupleBoardWindow::OnOpen(Args pars) {
     return;
   }
   if (!m_Data) return LogError("CoupleBoardWindow OnOpen Fail:");
-  ShowBoth();
+  ShowBothAvatars();
   ShowBabies();
   LoversTreeMgr::Ins().OpenCoupleNameBoard(m_Data->coupleid, m_Data->name);
   if (bottomCenter == kBottomCenter) {
@@ -173,7 +173,7 @@ void CoupleBoardWindow::CoupleChange(Args pars) {
   const bool isAnother = !m_Data || m_Data->coupleid != couple->coupleid;
   m_Data = couple;
   param = {couple};  // reopening shows this couple
-  ShowBoth();
+  ShowBothAvatars();
   if (isAnother) ShowBabies();
 }
 

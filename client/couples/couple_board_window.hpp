@@ -27,7 +27,7 @@ class CoupleBoardWindow : public UIWindow {
   int bottomCenter = 0;  // 1: further down and back
 
  private:
-  void ShowBoth();
+  void ShowBothAvatars();
   void Play(const std::string& clip, float fade);
   int asked = 0;      // awaited couple's id
   int babyCalls = 0;  // ignores babies of earlier calls

@@ -54,7 +54,7 @@ FIELDS(LoversTreeRank::Element, selslot);
 
 namespace {
 
-const EndsWithAccount kPlace([] { LoversTreeRank::holdpos = false; });
+const AccountChangeCleanup kPlace([] { LoversTreeRank::holdpos = false; });
 const std::string kView = "Container/BottomRight/Scroll View";
 
 auto& Ranking() { return LoversTreeMgr::Ins().coupleRanking; }

@@ -87,7 +87,7 @@ void SeparateLetter::OnOpen(Args pars) {
   _input->SetPlaceholder(Helper::GetLanguage(kLastWords));
   auto tip = GetChildComponent<Label>("LabelTip");
   tip->SetText(
-      Format(Helper::GetLanguage(kCards), cards, Prices::InWords(Offer()->CostType, PriceOfACard())) +
+      Format(Helper::GetLanguage(kCards), cards, Prices::PriceText(Offer()->CostType, PriceOfACard())) +
       (cards < 1 ? Prices::SurplusNote(*Offer()) : ""));
   isforce = pars.Get<bool>(0, false);
   tip->node->SetActive(Offer()->Sale && (isforce || !pars.size()));

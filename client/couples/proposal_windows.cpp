@@ -24,10 +24,10 @@ class CoupleProposeWindow : public UIWindow {
   int _ringId = 0;
 
  private:
-  void GoToAnswer();
+  void OpenCourtingPanel();
   AwaitedAnswer awaited{[this](bool isGranted) {
     AwaitedAnswer::Say(isGranted);
-    if (isGranted) GoToAnswer();
+    if (isGranted) OpenCourtingPanel();
   }};
 };
 CLASS(CoupleProposeWindow, UIWindow);
@@ -136,7 +136,7 @@ void CoupleProposeWindow::sendCoupleReq(int type) {
   couple->appmarriagesn = self;
 }
 
-void CoupleProposeWindow::GoToAnswer() {
+void CoupleProposeWindow::OpenCourtingPanel() {
   onCloseClick();
   UIManager::CloseWindow("CoupleChangeRingWindow", true);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_Show, {kCourtingPanel});
@@ -152,7 +152,8 @@ void CoupleProposeWindow::onOKClick() {
   sendCoupleReq(kPlain);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {UITag::Ring});
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
-  if (!couple || couple->appmarriagesn != RoleManager::Instance().UID()) GoToAnswer();  // partner proposed
+  if (!couple || couple->appmarriagesn != RoleManager::Instance().UID())
+    OpenCourtingPanel();  // partner proposed
 }
 
 void CoupleProposeWindow::onOK2Click() {
@@ -166,7 +167,7 @@ void CoupleProposeWindow::onCoupleMarriageRes(const Bytes& ms) {
   if (answer->res != ret_error_code::ERROR_COUPLE_MARRIAGE_NOTICE) awaited.End();
   if (answer->res != ret_error_code{}) return;
   if (answer->type == kFine) UIManager::OpenWindow("CoupleProposeWaitingWindow", {answer->itemcode});
-  GoToAnswer();
+  OpenCourtingPanel();
 }
 
 // Base of both boards

@@ -211,7 +211,7 @@ void CoupleChangeRingWindow::Buy(int ring) {
   auto item = ItemDataManager::Instance().GetItem(ring);
   auto entry = ShopDataManager::Instance().GetItemByItemId(ring);
   const std::string name = Format("[{0}]{1}[-]", Helper::GetShopItemQualityColor(item->Quality), item->Name);
-  const std::string money = Prices::NameOf(entry->CostType, entry->Cost);
+  const std::string money = Prices::CurrencyName(entry->CostType, entry->Cost);
   Box::Ask("couple_rings", Format(Helper::GetLanguage(kBuyIt), entry->Cost, money, name), [ring] {
     AskedOnce::Ask<CS_PacketCoupleBuyRingReq>([&](auto& request) { request.itemcode = ring; });
   });

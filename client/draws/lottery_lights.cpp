@@ -11,7 +11,7 @@ int CellOf(const Node& part) { return ToNumber<int>(part.Parent()->name).value_o
 
 Routine LotteryWindow::LuckyGo() {
   SCRIPTED(LotteryWindow, LuckyGo);
-  return IsFive ? Flash() : RunRound();
+  return IsFive ? FlashRandomCells() : RunLightToPrize();
 }
 
 void LotteryWindow::MoveLightTo(Node& stop, int margin) {
@@ -20,7 +20,7 @@ void LotteryWindow::MoveLightTo(Node& stop, int margin) {
   LotteryEffectGo->Need<Sprite>()->SetSize(size->Width() + margin, size->Height() + margin);
 }
 
-Routine LotteryWindow::RunRound() {
+Routine LotteryWindow::RunLightToPrize() {
   constexpr int kMargin = 10;
   constexpr double kHop = 0.1;
   for (std::size_t i = 0; i < LotteryPath->Routine.size(); ++i) {
@@ -37,7 +37,7 @@ Routine LotteryWindow::RunRound() {
   }
 }
 
-Routine LotteryWindow::Flash() {
+Routine LotteryWindow::FlashRandomCells() {
   constexpr int kLit = 5, kLastQuickOne = 6;
   constexpr double kQuick = 0.2, kSlowerBy = 0.15;
   for (int flash = 0; flash < iRangeCount; ++flash) {

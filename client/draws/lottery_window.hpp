@@ -69,8 +69,8 @@ class LotteryWindow : public UIWindow {
   void ShowMissedPrizes(const std::vector<std::shared_ptr<Qm::LotteryLog>>& winners);
   bool KnowsPrizes() const;
   void MoveLightTo(Node& stop, int margin);
-  Routine RunRound();
-  Routine Flash();
+  Routine RunLightToPrize();
+  Routine FlashRandomCells();
   Routine ShowWin();
   void HandleAnswer(const Bytes& ms);
   Payment payment;

@@ -62,20 +62,21 @@ void GuildWindow::OnOpen(Args pars) {
   SCRIPTED(GuildWindow, OnOpen, pars);
   const std::pair<std::string, void (GuildWindow::*)()> buttons[] = {
       {"Mask/TopLeft/btn_close", &GuildWindow::onBtnCloseClicked},
-      {At("AllGuildActive/Bottom/btn_create_guild"), &GuildWindow::onBtnCreateGuildClicked},
-      {At("AllGuildActive/Bottom/btn_search_guild"), &GuildWindow::onBtnSearchGuildClicked},
-      {At(kSearch + "/Mask/btn_apply"), &GuildWindow::onBtnApplyClicked},
-      {At(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
+      {FullPath("AllGuildActive/Bottom/btn_create_guild"), &GuildWindow::onBtnCreateGuildClicked},
+      {FullPath("AllGuildActive/Bottom/btn_search_guild"), &GuildWindow::onBtnSearchGuildClicked},
+      {FullPath(kSearch + "/Mask/btn_apply"), &GuildWindow::onBtnApplyClicked},
+      {FullPath(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
-  GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->onSubmit.Set([this] {
+  GetChildComponent<InputField>(FullPath(kSearch + "/Mask/input_guild_id"))->onSubmit.Set([this] {
     SearchTypedGuild(false);
   });
-  OnTap(At("AllGuildActive/Bottom/btn_battle"), [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
+  OnTap(FullPath("AllGuildActive/Bottom/btn_battle"),
+        [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
   for (auto* tab : kTabNames)
-    OnTap(At(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
+    OnTap(FullPath(std::string("TopGuildButtons/") + tab), {this, &GuildWindow::OnBtnTopSelectClicked});
   allGuildList.clear();
   guildsDict.clear();
-  guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kAllList + "/Grid/GuildInfo")));
+  guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(FullPath(kAllList + "/Grid/GuildInfo")));
   guildscrollview->KnowEntriesBy([this](int slot) { return otherGuilds->at(slot)->guildid; });
   BindOwnGuild();
   checkPanel2Show();
@@ -103,7 +104,7 @@ void GuildWindow::onBtnCloseClicked() {
 }
 
 void GuildWindow::SetText(const std::string& path, const std::string& text) {
-  GetChildComponent<Label>(At(path))->SetText(text);
+  GetChildComponent<Label>(FullPath(path))->SetText(text);
 }
 
 // Tabs
@@ -111,14 +112,14 @@ void GuildWindow::SetText(const std::string& path, const std::string& text) {
 void GuildWindow::checkPanel2Show() {
   SCRIPTED(GuildWindow, checkPanel2Show);
   const bool isMember = GuildManager::Instance().SelfGuildId != 0;
-  GetChild(At("TopGuildButtons/My_App"))->SetActive(!isMember);
+  GetChild(FullPath("TopGuildButtons/My_App"))->SetActive(!isMember);
   CallBack111({int(isMember ? kOwn : kAll)});
 }
 
 void GuildWindow::CallBack111(Args pars) {
   SCRIPTED(GuildWindow, CallBack111, pars);
   if (IsOpen())
-    OnBtnTopSelectClicked(GetChild(At(std::string("TopGuildButtons/") + kTabNames[pars.Get<int>(0)])));
+    OnBtnTopSelectClicked(GetChild(FullPath(std::string("TopGuildButtons/") + kTabNames[pars.Get<int>(0)])));
 }
 
 void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
@@ -131,15 +132,15 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   }
   param = {static_cast<int>(chosen)};  // reopens with this tab
   for (int i = 0; i < kTabs; ++i)
-    GetChild(At(Format("TopGuildButtons/{0}/Unactive", kTabNames[i])))->SetActive(i != chosen);
+    GetChild(FullPath(Format("TopGuildButtons/{0}/Unactive", kTabNames[i])))->SetActive(i != chosen);
   // The own guild's page is on the left, the lists on the right.
-  Node* page = GetChild(At(chosen == kOwn ? "MyGuildActive/LeftPage" : "AllGuildActive/RightPage"));
-  GetChildComponent<Widget>(At("TopGuildButtons"))->SetAnchorTargets(page, nullptr, nullptr, nullptr);
-  GetChild(At("AllGuildActive"))->SetActive(chosen != kOwn);
-  GetChild(At("MyGuildActive"))->SetActive(chosen == kOwn);
-  GetChild(At(kAllList))->SetActive(chosen == kAll);
-  GetChild(At(kAppliedList))->SetActive(chosen == kApplied);
-  GetChild(At("AllGuildActive/Right/Empty"))->SetActive(false);
+  Node* page = GetChild(FullPath(chosen == kOwn ? "MyGuildActive/LeftPage" : "AllGuildActive/RightPage"));
+  GetChildComponent<Widget>(FullPath("TopGuildButtons"))->SetAnchorTargets(page, nullptr, nullptr, nullptr);
+  GetChild(FullPath("AllGuildActive"))->SetActive(chosen != kOwn);
+  GetChild(FullPath("MyGuildActive"))->SetActive(chosen == kOwn);
+  GetChild(FullPath(kAllList))->SetActive(chosen == kAll);
+  GetChild(FullPath(kAppliedList))->SetActive(chosen == kApplied);
+  GetChild(FullPath("AllGuildActive/Right/Empty"))->SetActive(false);
   auto ask = [this](void (GuildWindow::*question)()) { AskWhileOpen::Once(Root, {this, question}); };
   if (chosen == kApplied) return ask(&GuildWindow::sendGuildMyAppListRequest);
   if (chosen == kAll) {
@@ -152,7 +153,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
   }
   const bool isOld = !members || std::exchange(forceRefresh, false);
   EnableDetailButtons();
-  if (GuildManager::Instance().KnowsMyGuild()) showMyGuild();  // shown until the update arrives
+  if (GuildManager::Instance().HasGuildDetails()) showMyGuild();  // shown until the update arrives
   if (isOld) ask(&GuildWindow::sendGuildMyInfoRequest);
   RedDotManager::Instance().HideRedDot(REDPOINT::REDPOINT_GUILD);
 }
@@ -234,7 +235,7 @@ void GuildWindow::showGuildList() {
   };
   const bool goesOn = std::ranges::count(*otherGuilds, chosenGuild, &GuildLiteInfo::guildid);
   guildscrollview->Refill(static_cast<int>(otherGuilds->size()), {fill}, goesOn);
-  if (!GetChild(At(kAllList))->IsActive()) return;
+  if (!GetChild(FullPath(kAllList))->IsActive()) return;
   if (goesOn)
     sendGuildInfoRequest(chosenGuild);
   else
@@ -248,7 +249,7 @@ void GuildWindow::ChooseFirst() {
 
 void GuildWindow::showMyAppList() {
   SCRIPTED(GuildWindow, showMyAppList);
-  FillRows(GetChild(At(kAppliedList + "/Grid/AppGuildInfo")), myAppliedGuildList, otherAppliedGuilds,
+  FillRows(GetChild(FullPath(kAppliedList + "/Grid/AppGuildInfo")), myAppliedGuildList, otherAppliedGuilds,
            [this](GuildInfo& row, auto& guild, int i) {
              Node* root = &*row.m_Root;
              root->name = Format("app_guild_{0}", i + 1);
@@ -256,15 +257,15 @@ void GuildWindow::showMyAppList() {
              row.showApplyBtn(false);
              root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
            });
-  GetChildComponent<ScrollView>(At(kAppliedList))->ResetPosition();
-  GetChild(At("AllGuildActive/Right/Empty"))->SetActive(otherAppliedGuilds.empty());
+  GetChildComponent<ScrollView>(FullPath(kAppliedList))->ResetPosition();
+  GetChild(FullPath("AllGuildActive/Right/Empty"))->SetActive(otherAppliedGuilds.empty());
   if (!otherAppliedGuilds.empty()) OnBtnGuildInfoClicked(myAppliedGuildList[0]->m_Root.get());
 }
 
 void GuildWindow::onGuildMyAppListRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildMyAppListRes, ms);
   otherAppliedGuilds = Message::Read<CS_PacketGuildMyAppListRes>(ms)->guildinfo;
-  if (GetChild(At(kAppliedList))->IsActive())
+  if (GetChild(FullPath(kAppliedList))->IsActive())
     showMyAppList();
   else
     refreshGuildInfoBtns();
@@ -286,7 +287,7 @@ void GuildWindow::OnBtnGuildInfoClicked(Node* row) {
     each.setActiveGO(isIt);
     if (isIt) sendGuildInfoRequest(chosenGuild = each.Data->guildid);
   };
-  if (GetChild(At(kAllList))->IsActive())
+  if (GetChild(FullPath(kAllList))->IsActive())
     for (auto& each : allGuildList) choose(*each);
   else
     for (auto& each : myAppliedGuildList) choose(*each);
@@ -302,7 +303,8 @@ void GuildWindow::onGuildInfoRes(const Bytes& ms) {
   if (!guild) return;
   SetText(kLeft + "Information/GuildMembers/lab_members_num",
           Format("{0}/{1}", guild->curuser, guild->maxuser));
-  GuildEmblem::Show(GetChildComponent<Image>(At(kLeft + "Information/Icon/tex_guild_icon")), guild->icon);
+  GuildEmblem::Show(GetChildComponent<Image>(FullPath(kLeft + "Information/Icon/tex_guild_icon")),
+                    guild->icon);
 }
 
 // Applying
@@ -341,7 +343,7 @@ void GuildWindow::onGuildCancelAppRes(const Bytes& ms) {
   if (!Helper::CheckServerErrorCode(answer->res)) return sendGuildMyAppListRequest();  // was decided
   std::erase_if(otherAppliedGuilds, [&](auto& guild) { return guild->guildid == answer->guildid; });
   refreshGuildInfoBtns();
-  if (GetChild(At(kAppliedList))->IsActive()) showMyAppList();
+  if (GetChild(FullPath(kAppliedList))->IsActive()) showMyAppList();
 }
 
 void GuildWindow::onBtnCreateGuildClicked() {
@@ -353,8 +355,8 @@ void GuildWindow::onBtnCreateGuildClicked() {
 
 void GuildWindow::onBtnSearchGuildClicked() {
   SCRIPTED(GuildWindow, onBtnSearchGuildClicked);
-  GetChild(At(kSearch))->SetActive(true);
-  GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->SetValue("");
+  GetChild(FullPath(kSearch))->SetActive(true);
+  GetChildComponent<InputField>(FullPath(kSearch + "/Mask/input_guild_id"))->SetValue("");
   TopUI::Instance().HideAll();
 }
 
@@ -364,8 +366,8 @@ void GuildWindow::onBtnSearchCancelClicked() {
 }
 
 void GuildWindow::HideSearch() {
-  if (!GetChild(At(kSearch))->IsActive()) return;
-  GetChild(At(kSearch))->SetActive(false);
+  if (!GetChild(FullPath(kSearch))->IsActive()) return;
+  GetChild(FullPath(kSearch))->SetActive(false);
   TopUI::Instance().Show({TopName::Riches});
 }
 
@@ -386,7 +388,8 @@ void GuildWindow::SearchTypedGuild(bool applies) {
 }
 
 std::string GuildWindow::TypedGuild() {
-  return std::string(Trim(GetChildComponent<InputField>(At(kSearch + "/Mask/input_guild_id"))->Value()));
+  return std::string(
+      Trim(GetChildComponent<InputField>(FullPath(kSearch + "/Mask/input_guild_id"))->Value()));
 }
 
 void GuildWindow::ApplyFor(int guildId) {
@@ -399,7 +402,7 @@ void GuildWindow::ApplyFor(int guildId) {
 void GuildWindow::onGuildSearchRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildSearchRes, ms);
   auto found = Message::Read<CS_PacketGuildSearchRes>(ms)->guildinfo;
-  if (!GetChild(At(kSearch))->IsActive()) return;  // search closed
+  if (!GetChild(FullPath(kSearch))->IsActive()) return;  // search closed
   if (found.empty()) {
     Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
     return;

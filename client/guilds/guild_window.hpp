@@ -94,7 +94,7 @@ class GuildWindow : public UIWindow {
 
  private:
   static inline int settingsOf = 0;  // owner of `settingopen`: the account may have changed
-  static std::string At(const std::string& path) { return "Mask/Bottom/" + path; }
+  static std::string FullPath(const std::string& path) { return "Mask/Bottom/" + path; }
   void SetText(const std::string& path, const std::string& text);
   void BindOwnGuild();
   bool HasApplied(int guildId) const;

@@ -74,7 +74,7 @@ void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
   const auto offer = ShopDataManager::Instance().GetItemByItemId(GuildManager::CHANGE_NAME_CARD_ID);
   const int price = charters < 1 && offer->Sale ? offer->Cost : 0;
   Box::Ask("guild_new_name",
-           price ? Format(Helper::GetLanguage(kPaysForName), Prices::InWords(offer->CostType, price)) +
+           price ? Format(Helper::GetLanguage(kPaysForName), Prices::PriceText(offer->CostType, price)) +
                        Prices::SurplusNote(*offer)
                  : Format(Helper::GetLanguage(kUsesCharter), charters),
            [name, price, money = offer->CostType, yes] {

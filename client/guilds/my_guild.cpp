@@ -59,15 +59,16 @@ void GuildWindow::BindOwnGuild() {
       {kTitle + "dutytablebtn", &GuildWindow::onDutyTableBtnClick},
       {kTitle + "gxtablebtn", &GuildWindow::onGxTableBtnClick},
       {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
-  for (auto& [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
-  OnTap(At(kPage + "Right/Info/guild_info/Row"), [] {  // the row shows only the beginning
+  for (auto& [path, handler] : buttons) OnTap(FullPath(path), Callback<void()>(this, handler));
+  OnTap(FullPath(kPage + "Right/Info/guild_info/Row"), [] {  // the row shows only the beginning
     const auto& manager = GuildManager::Instance();
-    if (manager.KnowsMyGuild() && !manager.MyGuild().notice.empty())
-      Box::Tell("guild_notice", WithoutMarkup(manager.MyGuild().notice));
+    if (manager.HasGuildDetails() && !manager.MyGuild().notice.empty())
+      Box::Tell("guild_notice", EscapeMarkup(manager.MyGuild().notice));
   });
-  memberscrollview = std::make_shared<TableView::ScrollList>(GetChild(At(kList + "/Grid/GuildMemberInfo")));
+  memberscrollview =
+      std::make_shared<TableView::ScrollList>(GetChild(FullPath(kList + "/Grid/GuildMemberInfo")));
   memberscrollview->KnowEntriesBy([this](int slot) { return members->at(slot)->usersn; });
-  GetChild(At(kButtons + "btn_examine_application/RedDot"))
+  GetChild(FullPath(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
 }
 
@@ -75,7 +76,7 @@ void GuildWindow::BindOwnGuild() {
 void GuildWindow::EnableDetailButtons() {
   for (auto& path : {kPage + "Right/icon/btn_icon", kButtons + "btn_setting", kButtons + "btn_invite",
                      kButtons + "btn_quit"})
-    GetChildComponent<Button>(At(path))->SetIsEnabled(GuildManager::Instance().KnowsMyGuild());
+    GetChildComponent<Button>(FullPath(path))->SetIsEnabled(GuildManager::Instance().HasGuildDetails());
 }
 
 // Members
@@ -90,7 +91,7 @@ void GuildWindow::showMyGuild() {
 
 // Marks the button while applicants wait, for members who may accept them.
 void GuildWindow::ShowApplicantMark() {
-  GetChild(At(kButtons + "btn_examine_application/RedDot"))
+  GetChild(FullPath(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(!GuildManager::Instance().candidates.empty());
 }
 
@@ -160,7 +161,7 @@ void GuildWindow::ShowArrows(const char* column, bool isSecond) {
   const Color chosen(0.76f, 0.23f, 0.11f, 1), others(0.45f, 0.26f, 0.35f, 0.5f);
   for (auto* each : kColumns) {
     const bool isIt = each == std::string(column);
-    auto arrow = GetChildComponent<Sprite>(At(kTitle + each + "sp"));
+    auto arrow = GetChildComponent<Sprite>(FullPath(kTitle + each + "sp"));
     arrow->SetColor(isIt ? chosen : others);
     arrow->node->SetLocalScale({1, isIt && isSecond ? -1.f : 1.f, 1});
   }

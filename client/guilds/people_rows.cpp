@@ -67,15 +67,15 @@ void InvitationUserInfo::SetData(std::shared_ptr<Qm::GuildMemberInfo> data) {
 
 void InvitationUserInfo::onBtnAgreeClicked() {
   SCRIPTED(InvitationUserInfo, onBtnAgreeClicked);
-  Decide(true);
+  AnswerInvitation(true);
 }
 
 void InvitationUserInfo::onBtnRefuseClicked() {
   SCRIPTED(InvitationUserInfo, onBtnRefuseClicked);
-  Decide(false);
+  AnswerInvitation(false);
 }
 
-void InvitationUserInfo::Decide(bool agrees) {
+void InvitationUserInfo::AnswerInvitation(bool agrees) {
   const bool isSent = AskedOnce::Ask<CS_PacketGuildAcpReq>([&](auto& request) {
     request.targetsn = Data->usersn;
     request.acp = agrees;

@@ -46,5 +46,5 @@ class InvitationUserInfo : public ChildWindow {
   Held<Qm::GuildMemberInfo> Data;
 
  private:
-  void Decide(bool agrees);
+  void AnswerInvitation(bool agrees);
 };

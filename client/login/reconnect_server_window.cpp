@@ -109,7 +109,7 @@ void ReconnectServerWindow::LoginLoginRes(const Bytes& stream) {
 
 void ReconnectServerWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(ReconnectServerWindow, EnterGameRes, stream);
-  hasEntered = GameNetHandler::IsEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res);
+  hasEntered = GameNetHandler::MeansEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res);
   if (!hasEntered) OnRefused(Helper::GetLanguage("reconnect_refused"));
 }
 

@@ -28,12 +28,12 @@ namespace {
 constexpr const char* kAccountKind = "yybLoginType";
 
 // True if the player must choose an account kind.
-bool HasChooser() {
+bool MustChooseAccountKind() {
   const std::string kind = Settings::GetText(kAccountKind);
   return sdkhelper::Instance().sdk() == "yyb" && kind != "qq" && kind != "wx";
 }
 
-void TellChooserOfFailure() {
+void ReportFailureToChooser() {
   if (const auto chooser = UIManager::GetWindow<yybLoginWindow>(); chooser && chooser->IsOpen())
     chooser->LoginFail();
 }
@@ -71,7 +71,7 @@ Routine SdkFirstWindow::LoadSwitches() {
     constexpr double kMostSeconds = 10;
     auto call = HttpCall::Start({.url = configs.globalSwitchUrl, .wholeSeconds = kMostSeconds});
     co_await call->Wait();
-    Guarded("the list of switches", [&] {
+    RunGuarded("the list of switches", [&] {
       std::vector<int> read;
       for (auto& item : Json::Parse(call->Bytes()).Items()) read.push_back(item.Int());
       if (read.size() >= switches.size()) switches = read;
@@ -83,7 +83,7 @@ Routine SdkFirstWindow::LoadSwitches() {
     if (SoundController::Instance) SoundController::Instance->PlayBackground(0, false, 0);
   };
   GlobalSwitchManager::Instance().ExecuteAction("taiguo", 0, goOnWithTheMusic, true);
-  if (std::exchange(sdkhelper::Instance().isFreshStart, false) || HasChooser())
+  if (std::exchange(sdkhelper::Instance().isFreshStart, false) || MustChooseAccountKind())
     SignIn();
   else
     EnableStart(true);
@@ -92,7 +92,7 @@ Routine SdkFirstWindow::LoadSwitches() {
 void SdkFirstWindow::SignIn() {
   SCRIPTED(SdkFirstWindow, SignIn);
   MethodCallback3 callback(this, &SdkFirstWindow::LoginCallback);
-  if (HasChooser())
+  if (MustChooseAccountKind())
     return void(UIManager::OpenWindow("yybLoginWindow",
                                       {callback, OnBoolChange(this, &SdkFirstWindow::ShowStartEffect)}));
   constexpr float kPatience = 10;  // seconds; some platforms do not report a cancelled sign-in
@@ -112,20 +112,20 @@ void SdkFirstWindow::AllowRetry(Args) {
 
 void SdkFirstWindow::OnStart() {
   SCRIPTED(SdkFirstWindow, OnStart);
-  if (IsReadyFor({this, &SdkFirstWindow::OnStart})) StartWindow::OnStart();
+  if (EnsureSignedIn({this, &SdkFirstWindow::OnStart})) StartWindow::OnStart();
 }
 
 void SdkFirstWindow::OnChoose() {
   SCRIPTED(SdkFirstWindow, OnChoose);
-  if (IsReadyFor({this, &SdkFirstWindow::OnChoose})) StartWindow::OnChoose();
+  if (EnsureSignedIn({this, &SdkFirstWindow::OnChoose})) StartWindow::OnChoose();
 }
 
 void SdkFirstWindow::OnChosen(int serverId) {
   SCRIPTED(SdkFirstWindow, OnChosen, serverId);
-  if (IsReadyFor([this, serverId] { OnChosen(serverId); })) StartWindow::OnChosen(serverId);
+  if (EnsureSignedIn([this, serverId] { OnChosen(serverId); })) StartWindow::OnChosen(serverId);
 }
 
-bool SdkFirstWindow::IsReadyFor(Callback<void()> tapped) {
+bool SdkFirstWindow::EnsureSignedIn(Callback<void()> tapped) {
   const bool isReady = isSignedIn && EnsureConnection();
   wanted = isReady ? nullptr : tapped;
   if (!isReady) SignIn();
@@ -158,7 +158,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
     return;
   }
   wanted = nullptr;
-  TellChooserOfFailure();
+  ReportFailureToChooser();
   if (answer.size() < 2) {
     Box::Tell(kNoAnswer);
     return;
@@ -190,14 +190,14 @@ void SdkFirstWindow::LoginOutRes(ExcuNativeInterface::Reply cmd) {
     return;
   }
   if (cmd["res"] == "121") Box::Tell(kStillPaying);
-  TellChooserOfFailure();
+  ReportFailureToChooser();
 }
 
 void SdkFirstWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(SdkFirstWindow, EnterGameRes, stream);
   constexpr int kEntering = 500;
   StartWindow::EnterGameRes(stream);
-  if (!GameNetHandler::IsEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res)) return;
+  if (!GameNetHandler::MeansEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res)) return;
   Settings::SetText(kAccountKind, {});
   SystemLoading::ShowSystemLoading(Helper::GetLanguage(kEntering));
 }

@@ -62,7 +62,7 @@ void LoginWindow::OnInit() {
   OnTap("Board/Guest", {this, &LoginWindow::OnGuest});
   OnTap("Welcome/Continue", {this, &LoginWindow::OnGuest});
   OnTap("Welcome/Other", {this, &LoginWindow::ShowForm});
-  OnTap("Board/Password/Show", {this, &LoginWindow::ShowPassword});
+  OnTap("Board/Password/Show", {this, &LoginWindow::TogglePasswordVisibility});
   Field("Password")->onSubmit.Set({this, &LoginWindow::OnSignIn});
   Listen<Qm::CS_PacketLoginLoginRes>({this, &LoginWindow::LoginLoginRes});
   Listen<Qm::CS_PacketEnterGameRes>({this, &LoginWindow::EnterGameRes});
@@ -97,7 +97,7 @@ Found<InputField> LoginWindow::Field(const char* name) {
   return GetChildComponent<InputField>(Format("Board/{0}/Input", name));
 }
 
-void LoginWindow::ShowPassword() {
+void LoginWindow::TogglePasswordVisibility() {
   auto field = Field("Password");
   field->kind = field->kind == InputKind::Password ? InputKind::Standard : InputKind::Password;
   field->SetPlaceholder(field->Placeholder());  // redraws it
@@ -144,7 +144,7 @@ void LoginWindow::LoginLoginRes(const Bytes& stream) {
 void LoginWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(LoginWindow, EnterGameRes, stream);
   auto reply = Message::Read<CS_PacketEnterGameRes>(stream);
-  if (GameNetHandler::IsEntered(reply->res))
+  if (GameNetHandler::MeansEntered(reply->res))
     Settings::SetInt("SERVERID", reply->gsid);
   else
     UIManager::OpenWindow("FirstWindow", {reply->gsid});  // lets the player choose another server

@@ -23,7 +23,7 @@ class LoginWindow : public UIWindow {
 
  private:
   void ShowForm();  // replaces the welcome for returning guests
-  void ShowPassword();
+  void TogglePasswordVisibility();
   Found<InputField> Field(const char* name);
   bool asGuest = false;
 };

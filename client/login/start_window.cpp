@@ -144,7 +144,7 @@ void StartWindow::OnSignOut() {
 void StartWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(StartWindow, EnterGameRes, stream);
   auto reply = Message::Read<CS_PacketEnterGameRes>(stream);
-  if (GameNetHandler::IsEntered(reply->res))
+  if (GameNetHandler::MeansEntered(reply->res))
     Settings::SetInt("SERVERID", reply->gsid);
   else
     EnableStart(true);

@@ -55,7 +55,7 @@ class SdkFirstWindow : public StartWindow {
   void OnSelfUserInfo(const Bytes& stream);
 
  private:
-  bool IsReadyFor(Callback<void()> tapped);  // false: signs in first, then calls `tapped`
+  bool EnsureSignedIn(Callback<void()> tapped);  // false: signs in first, then calls `tapped`
   void AllowRetry(Args = nullptr);
   bool isSignedIn = false;
   Callback<void()> wanted;

@@ -47,7 +47,7 @@ class CommentAndPraiseLogWindow : public MediaLogWindow {
   std::vector<Log*> Logs() override {
     return {reViewScrollView.get(), praiseScrollView.get(), HotScrollView.get()};
   }
-  bool HasPens() override { return IsRecording(); }
+  bool HasCommentPens() override { return IsRecording(); }
   bool MayDelete() override { return mediaInfo->usersn == RoleManager::Instance().UID(); }
   bool IsRecording() const {
     using enum MEDIA_TYPE;
@@ -109,12 +109,12 @@ void CommentAndPraiseLogWindow::InitElement() {
   praiseRoot = GetChild("Mask/Board/dianzan");
   hotRoot = GetChild("Mask/Board/redu");
 
-  ListComments();
-  praiseScrollView = std::make_shared<MediaLogOf<PraiseRecord>>(
+  CreateCommentList();
+  praiseScrollView = std::make_shared<TypedMediaLog<PraiseRecord>>(
       this, "Mask/Board/dianzan", MEDIA_RECORD_PRAISE,
       Log::Steps{
           {this, &W::RequestPraiseLog}, {this, &W::praiseScrollToEnd}, {this, &W::GetpraiseCellHeight}});
-  HotScrollView = std::make_shared<MediaLogOf<HotRecord>>(
+  HotScrollView = std::make_shared<TypedMediaLog<HotRecord>>(
       this, "Mask/Board/redu", MEDIA_RECORD_GIFT,
       Log::Steps{{this, &W::RequestHotLog}, {this, &W::hotScrollToEnd}, {this, &W::GethotCellHeight}});
   setpraiseScrollView();

@@ -57,7 +57,7 @@ void CommentPhotoWindow::OnOpen(Args pars) {
   OnTap("PrivateUI/ButtonSend", {this, &CommentPhotoWindow::OnClickSendComment});
   OnTap("PrivateUI/ButtonExpression", {this, &CommentPhotoWindow::OnExpressionButtonClick});
   OnTap("Mask/BtnClose", {this, &CommentPhotoWindow::OnClickCloseUI});
-  ListComments();
+  CreateCommentList();
 }
 
 void CommentPhotoWindow::OnGotMediaLogRes(const Bytes& stream) {

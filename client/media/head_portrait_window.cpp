@@ -38,7 +38,7 @@ void HeadPortraitWindow::OnOpen(Args pars) {
 
 void HeadPortraitWindow::OnClose() {
   SCRIPTED(HeadPortraitWindow, OnClose);
-  PictureUpload::StopAsking(this);
+  PictureUpload::CancelPictureRequest(this);
   UIWindow::OnClose();
 }
 
@@ -61,7 +61,7 @@ void HeadPortraitWindow::OnLocalClick() {
 
 void HeadPortraitWindow::NativeCallBack(ExcuNativeInterface::Reply reply) {
   SCRIPTED(HeadPortraitWindow, NativeCallBack, reply);
-  getPhoto(PictureUpload::ReadDelivered(reply, kSide));
+  getPhoto(PictureUpload::ScaleDeliveredPicture(reply, kSide));
 }
 
 void HeadPortraitWindow::getPhoto(std::string path) {
@@ -74,7 +74,7 @@ void HeadPortraitWindow::getPhoto(std::string path) {
 void HeadPortraitWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(HeadPortraitWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kRefused), info));
-  if (PictureUpload::SetAsHeadIcon(PictureUpload::StoreInFolder(job), extra))
+  if (PictureUpload::SetAsHeadIcon(PictureUpload::StoreByMd5(job), extra))
     TopUI::Instance().ShowTip(kChanged);
   Qm::UIManager::CloseWindow(Name());
 }

@@ -63,8 +63,8 @@ void MediaLogWindow::OnClose() {
 
 // The comments
 
-void MediaLogWindow::ListComments() {
-  reViewScrollView = std::make_shared<MediaLogOf<ReViewRecord>>(
+void MediaLogWindow::CreateCommentList() {
+  reViewScrollView = std::make_shared<TypedMediaLog<ReViewRecord>>(
       this, "Mask/Board/pinglun", MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT,
       Log::Steps{{this, &MediaLogWindow::RequestReViewLog},
                  {this, &MediaLogWindow::reViewScrollToEnd},
@@ -102,7 +102,7 @@ int MediaLogWindow::GetreViewCellHeight(int slot) {
 std::string MediaLogWindow::getreViewContent(Record info) {
   SCRIPTED(MediaLogWindow, getreViewContent, info);
   const std::string name = InvisibleSpacer(ChatText::Nick(info->name));
-  if (!HasPens()) return Format("{0} \n{1}", name, ChatText::Line(info->content));
+  if (!HasCommentPens()) return Format("{0} \n{1}", name, ChatText::Line(info->content));
   const auto [pen, words] = PenText::Read(info->content);
   return Format("{0} \n[{2}]{1}[-]", name, words, ChatManager::ColorOf(pen));
 }

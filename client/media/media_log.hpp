@@ -36,10 +36,10 @@ class MediaLogWindow : public ListWindow {
   Held<Log> reViewScrollView;  // while it is open
 
  protected:
-  void ListComments();                                                   // into "Mask/Board/pinglun"
+  void CreateCommentList();                                              // into "Mask/Board/pinglun"
   void AskAgain();                                                       // requests missing pages
   virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // lists that exist now
-  virtual bool HasPens() { return false; }                               // comments contain their pen's id
+  virtual bool HasCommentPens() { return false; }                        // comments contain their pen's id
   virtual bool MayDelete() { return false; }
 };
 
@@ -106,7 +106,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
 };
 
 template <class Row>
-class MediaLogOf : public MediaLogWindow::Log {
+class TypedMediaLog : public MediaLogWindow::Log {
  public:
   using Log::Log;
 

@@ -198,7 +198,7 @@ void PhotoViewWindow::setPicToPhoto() {
 
 void PhotoViewWindow::NativeCallBack(ExcuNativeInterface::Reply reply) {
   SCRIPTED(PhotoViewWindow, NativeCallBack, reply);
-  getPhoto(PictureUpload::ReadDelivered(reply, kHeadSide));
+  getPhoto(PictureUpload::ScaleDeliveredPicture(reply, kHeadSide));
 }
 
 void PhotoViewWindow::getPhoto(std::string path) {
@@ -211,6 +211,6 @@ void PhotoViewWindow::getPhoto(std::string path) {
 void PhotoViewWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(PhotoViewWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));
-  PictureUpload::SetAsHeadIcon(PictureUpload::StoreInFolder(job), extra);
+  PictureUpload::SetAsHeadIcon(PictureUpload::StoreByMd5(job), extra);
   TopUI::Instance().ShowTip(kHeadChanged);
 }

@@ -28,12 +28,12 @@ void PictureUpload::Ask(const std::string& command, ExcuNativeInterface::NativeC
   Qm::UIManager::OpenWindow(kGallery, {chosen});
 }
 
-void PictureUpload::StopAsking(Object* asker) {
+void PictureUpload::CancelPictureRequest(Object* asker) {
   ExcuNativeInterface::DonotListern(asker);
   Qm::UIManager::CloseWindow(kGallery);
 }
 
-std::string PictureUpload::ReadDelivered(const ExcuNativeInterface::Reply& reply, int largestSide) {
+std::string PictureUpload::ScaleDeliveredPicture(const ExcuNativeInterface::Reply& reply, int largestSide) {
   const auto folder = reply.find("filefloder"), name = reply.find("filename");
   if (folder == reply.end() || name == reply.end()) return {};
   const std::string path = folder->second + name->second;
@@ -51,7 +51,7 @@ void PictureUpload::Start(const std::string& file, Qm::MEDIA_TYPE type, MediaPos
   job->upMediaFileToWWW->ShowProgress();
 }
 
-std::string PictureUpload::StoreInFolder(const Value& job) {
+std::string PictureUpload::StoreByMd5(const Value& job) {
   const std::string file = job.To<Held<UpMediaFileInfo>>()->filepath;
   const std::string md5 = FileHelper::GetFileMd5(file);
   const std::string kept =

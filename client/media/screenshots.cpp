@@ -65,12 +65,12 @@ namespace {
 bool HasLogo() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 // Overwritten by the next picture.
-std::string WorkingCopy() { return DirContainer::Instance().cache() + "/test.jpg"; }
+std::string TemporaryPicturePath() { return DirContainer::Instance().cache() + "/test.jpg"; }
 
 // Writes "2026-12-26 22.20.05.jpg", or " 2.jpg" for another one in that second.
 std::string Write(const Picture& picture) {
   const std::string bytes = picture.Jpeg();
-  Files::Write(WorkingCopy(), bytes);
+  Files::Write(TemporaryPicturePath(), bytes);
   const std::string place =
       Files::Join(PictureUpload::Folder(), Date::Local(Time::Utc()).Text("yyyy-MM-dd HH.mm.ss"));
   std::string file = place + ".jpg";
@@ -159,7 +159,7 @@ void TakePhotoWindow::OnOpen(Args pars) {
   SCRIPTED(TakePhotoWindow, OnOpen, pars);
   OnTap("Mask/TopRight/ButtonClose", {this, &TakePhotoWindow::OnCloseClick});
   if (!Show(pars).empty())
-    ImageShareTool::getInstance()->StartWork(WorkingCopy(), {this, &TakePhotoWindow::UpFinish});
+    ImageShareTool::getInstance()->StartWork(TemporaryPicturePath(), {this, &TakePhotoWindow::UpFinish});
 }
 
 void TakePhotoWindow::UpFinish(std::string url) {

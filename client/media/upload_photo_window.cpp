@@ -33,7 +33,7 @@ void UploadPhotoWindow::OnOpen(Args pars) {
 
 void UploadPhotoWindow::OnClose() {
   SCRIPTED(UploadPhotoWindow, OnClose);
-  PictureUpload::StopAsking(this);
+  PictureUpload::CancelPictureRequest(this);
   UIWindow::OnClose();
 }
 
@@ -56,7 +56,7 @@ void UploadPhotoWindow::OnClickTakeLocal() {
 
 void UploadPhotoWindow::NativeCallBack(ExcuNativeInterface::Reply reply) {
   SCRIPTED(UploadPhotoWindow, NativeCallBack, reply);
-  GetPhotoPath(PictureUpload::ReadDelivered(reply, kLargestSide));
+  GetPhotoPath(PictureUpload::ScaleDeliveredPicture(reply, kLargestSide));
 }
 
 void UploadPhotoWindow::GetPhotoPath(std::string path) {
@@ -69,7 +69,7 @@ void UploadPhotoWindow::GetPhotoPath(std::string path) {
 void UploadPhotoWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(UploadPhotoWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));
-  const std::string md5 = PictureUpload::StoreInFolder(job);
+  const std::string md5 = PictureUpload::StoreByMd5(job);
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, {PersonalPhoto::ResAdd, true, md5});
   Qm::UIManager::CloseWindow(Name());
 }

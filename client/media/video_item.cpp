@@ -91,7 +91,7 @@ void VideoItem::OnPraiseClick() {
 void VideoItem::OnUpClick() {
   SCRIPTED(VideoItem, OnUpClick);
   constexpr int kOnItsWay = 2495;
-  if (IsUping()) return TopUI::Instance().ShowTip(kOnItsWay);
+  if (IsUploading()) return TopUI::Instance().ShowTip(kOnItsWay);
   UpMineFile();
 }
 

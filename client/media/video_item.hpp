@@ -31,7 +31,7 @@ class VideoItem : public ChildWindow {
   bool isLocal = false, isMySelf = false;
 
  private:
-  bool IsUping() const {
+  bool IsUploading() const {
     return upload && !upload->upfinish && upload->upMediaFileToWWW;
   }  // not if cancelled
   void Delete(std::shared_ptr<MyMedia_Info> info);

@@ -20,7 +20,7 @@ AddTempMsgHandle* AddTempMsgHandle::AddUserInfoMsg(int usersn, MethodCallback2 c
   request->targetsn = usersn;
   auto* wait = Ask(request, callback);
   wait->player = usersn;
-  AskingForPlayers().push_back(wait);
+  PendingPlayerRequests().push_back(wait);
   return wait;
 }
 
@@ -42,7 +42,7 @@ AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request,
   return wait;
 }
 
-std::vector<AddTempMsgHandle*>& AddTempMsgHandle::AskingForPlayers() {
+std::vector<AddTempMsgHandle*>& AddTempMsgHandle::PendingPlayerRequests() {
   static std::vector<AddTempMsgHandle*> oldestFirst;
   return oldestFirst;
 }
@@ -64,7 +64,7 @@ void AddTempMsgHandle::OnDestroy() {
   listening = {};
   newLine = {};
   signOut = {};
-  std::erase(AskingForPlayers(), this);
+  std::erase(PendingPlayerRequests(), this);
   TimerManager::Instance().DelTimer({this, &AddTempMsgHandle::OnTimeOut});
 }
 
@@ -77,7 +77,7 @@ bool AddTempMsgHandle::IsAboutPlayer(const Bytes& stream) {
   if (answer->baseinfo) return answer->baseinfo->usersn == player;
   // No such player. Answers come in the order of requests, so this one is for the oldest, whose handler runs
   // first; the others re-register, to get only later ones.
-  for (auto* other : AskingForPlayers())
+  for (auto* other : PendingPlayerRequests())
     if (other != this) other->Listen();
   return true;
 }

@@ -19,7 +19,7 @@ class AddTempMsgHandle : public Object {
 
  private:
   static AddTempMsgHandle* Ask(const std::shared_ptr<Message>& request, MethodCallback2 callback);
-  static std::vector<AddTempMsgHandle*>& AskingForPlayers();
+  static std::vector<AddTempMsgHandle*>& PendingPlayerRequests();
   void Listen();
   bool IsAboutPlayer(const Bytes& stream);
   void OnAnswer(const Bytes& stream);

@@ -19,7 +19,7 @@ bool IsPing(Frames::Ids message) {
 
 }  // namespace
 
-double Answers::LastHeard() { return lastHeard; }
+double Answers::LastReceivedAt() { return lastHeard; }
 
 bool Answers::MayStillCome(double asked) {
   auto& client = Client::Instance();
@@ -28,11 +28,11 @@ bool Answers::MayStillCome(double asked) {
   return true;
 }
 
-void Answers::NoteSent(Frames::Ids message) {
+void Answers::OnSent(Frames::Ids message) {
   if (IsPing<Qm::CS_PacketLoginPingReq>(message)) pings.push_back(Time::Real());
 }
 
-void Answers::NoteHeard(Frames::Ids message) {
+void Answers::OnReceived(Frames::Ids message) {
   lastHeard = Time::Real();
   if (pings.empty() || !IsPing<Qm::CS_PacketLoginPingRes>(message)) return;
   lastAnsweredPing = pings.front();

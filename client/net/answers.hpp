@@ -4,14 +4,14 @@
 // Tracks the server's answers. They come in the order of requests, so after the answer to a ping, none to an
 // earlier request will come.
 struct Answers {
-  static double LastHeard();  // last message, by Time::Real
+  static double LastReceivedAt();  // last message, by Time::Real
 
   // True if a request sent at `asked`, by Time::Real, may still be answered. Sends a ping to find out, if
   // needed.
   static bool MayStillCome(double asked);
 
   // Called by PBChannel.
-  static void NoteSent(Frames::Ids message);
-  static void NoteHeard(Frames::Ids message);
+  static void OnSent(Frames::Ids message);
+  static void OnReceived(Frames::Ids message);
   static void Forget();  // call for a new connection
 };

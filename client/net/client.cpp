@@ -17,20 +17,20 @@ Client::Client() : tcpClient(new Qm::TCPClient) {}
 
 Client::~Client() {
   if (!tcpClient) return;
-  Guarded("the end of the line", [this] { tcpClient->Close(); });
+  RunGuarded("the end of the line", [this] { tcpClient->Close(); });
   DestroyNow(tcpClient.get());
 }
 
 void Client::Update(float deltaTime) {
   SCRIPTED(Client, Update, deltaTime);
   if (!tcpClient || !tcpClient->IsConnected()) return;
-  Guarded("ChatManager.Update", [&] { Upstairs::UpdateChat(deltaTime); });
-  Guarded("ChatRecord.Update", [&] { Upstairs::UpdateVoiceMessages(deltaTime); });
-  Guarded("Client.Update", [&] { tcpClient->Run(); });
+  RunGuarded("ChatManager.Update", [&] { Upstairs::UpdateChat(deltaTime); });
+  RunGuarded("ChatRecord.Update", [&] { Upstairs::UpdateVoiceMessages(deltaTime); });
+  RunGuarded("Client.Update", [&] { tcpClient->Run(); });
   sincePing += deltaTime;
   if (sincePing <= kPingSeconds) return;
   sincePing = 0;
-  Guarded("Client.ping", [&] { ping(); });
+  RunGuarded("Client.ping", [&] { ping(); });
 }
 
 void Client::ping() {
@@ -39,7 +39,7 @@ void Client::ping() {
       [this](auto& request) { request.untouched = static_cast<int>(Time::Real() - touched); });
 }
 
-void Client::NoteTouch() { touched = Time::Real(); }
+void Client::OnPlayerTouch() { touched = Time::Real(); }
 
 std::uint32_t Client::ServerTime() const {
   SCRIPTED(Client, ServerTime);

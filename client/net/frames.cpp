@@ -43,7 +43,7 @@ Frames::Ids Frames::ReadIds(std::string_view body) {
   return ids;
 }
 
-std::string Frames::NumberInFront(std::int64_t number) {
+std::string Frames::EncodeRequestNumber(std::int64_t number) {
   std::string bytes;
   if (number) protozero::pbf_writer(bytes).add_int64(kNumber, number);
   return bytes;

@@ -22,7 +22,7 @@ struct Ids {  // from a message's header
     return static_cast<std::uint32_t>(id1) << 16 | static_cast<std::uint16_t>(id2);
   }
 };
-Ids ReadIds(std::string_view body);              // throws for damaged bytes
-std::string NumberInFront(std::int64_t number);  // bytes to prepend to the body; empty for 0
+Ids ReadIds(std::string_view body);                    // throws for damaged bytes
+std::string EncodeRequestNumber(std::int64_t number);  // bytes to prepend to the body; empty for 0
 
 }  // namespace Frames

@@ -89,7 +89,7 @@ MsgListening& MsgListening::operator=(MsgListening&& other) noexcept {
 MsgListening::~MsgListening() {
   if (!dispatcher) return;
   handler(kLastCall);
-  Guarded("the end of an ear", [this] { dispatcher->Unregister(id1, id2, handler); });
+  RunGuarded("the end of an ear", [this] { dispatcher->Unregister(id1, id2, handler); });
 }
 
 }  // namespace Qm

@@ -15,7 +15,7 @@ void NetworkHelper::GetIPType(const std::string& serverIp, std::string& newServe
     newServerIp = serverIp;
   }
   mIPType = 2;
-  Guarded("GetIPv6 error", [&] {
+  RunGuarded("GetIPv6 error", [&] {
     std::string answer = GetIPv6(newServerIp);
     auto cut = answer.find("&&");
     if (cut == std::string::npos || !answer.substr(cut + 2).starts_with("ipv6")) return;

@@ -20,7 +20,7 @@ bool PBChannel::Send(const std::shared_ptr<Message>& message) {
 bool PBChannel::SendBuffer(const Bytes& bytes) {
   SCRIPTED(PBChannel, SendBuffer, bytes);
   if (!client.CanSend() || awaitsKey) return false;
-  std::string body = Frames::NumberInFront(RequestNumber::Take()) + bytes;
+  std::string body = Frames::EncodeRequestNumber(RequestNumber::Take()) + bytes;
   body += static_cast<char>(messageIndex);
   auto frame = Frames::Pack(std::move(body), key);
   if (!frame) {
@@ -28,7 +28,7 @@ bool PBChannel::SendBuffer(const Bytes& bytes) {
     return false;
   }
   if (!client.Write(std::move(*frame))) return false;
-  Answers::NoteSent(Frames::ReadIds(bytes));
+  Answers::OnSent(Frames::ReadIds(bytes));
   RequestRecorder::Record(bytes);
   messageIndex = (messageIndex + 1) & 0xff;
   return true;
@@ -37,9 +37,9 @@ bool PBChannel::SendBuffer(const Bytes& bytes) {
 void PBChannel::Handle(Bytes body) {
   Frames::Decipher(body, key);
   auto ids = Frames::ReadIds(body);
-  Answers::NoteHeard(ids);
-  RequestNumber::NoteHeard(ids.number);
-  body.erase(0, Frames::NumberInFront(ids.number).size());
+  Answers::OnReceived(ids);
+  RequestNumber::OnReceived(ids.number);
+  body.erase(0, Frames::EncodeRequestNumber(ids.number).size());
   client.Dispatcher->Dispatch(static_cast<PacketID>(ids.id1), static_cast<PacketID2>(ids.id2), body);
 }
 

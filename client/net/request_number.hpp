@@ -20,7 +20,7 @@ class RequestNumber {
   // True if the last message may answer it; always if the server repeats no numbers.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
   static std::int64_t LastAnswered() { return heard; }  // also set by news sent with the answer
-  static void NoteHeard(std::int64_t number) {
+  static void OnReceived(std::int64_t number) {
     heard = number;
     areRepeated |= number != 0;
   }

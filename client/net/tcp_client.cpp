@@ -27,7 +27,8 @@ void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) 
   // and tries every address.
   std::string address = ip;
   int family = 0;  // unused
-  if (ScriptsReplace<NetworkHelper>("GetIPType", "GetIPv6")) NetworkHelper::GetIPType(ip, address, family);
+  if (AreReplacedByScripts<NetworkHelper>("GetIPType", "GetIPv6"))
+    NetworkHelper::GetIPType(ip, address, family);
   connection = std::make_unique<TcpConnection>(loop);
   connection->Open(address, port, kConnectSeconds,
                    {.opened = [tell] { tell(true); },
@@ -85,7 +86,7 @@ bool TCPClient::HandleFrame() {
   body.resize(length - Frames::kHead);
   received.Pop(head, sizeof(head));
   received.Pop(body.data(), body.size());
-  Guarded("a message from the server", [&] { Channel->Handle(std::move(body)); });
+  RunGuarded("a message from the server", [&] { Channel->Handle(std::move(body)); });
   return true;
 }
 

@@ -8,7 +8,7 @@ RECORD(UDPClient);
 METHODS(UDPClient, Send);  // callable from any thread
 
 UDPClient::~UDPClient() {
-  Guarded("the end of a voice line", [this] { StopReceive(); });
+  RunGuarded("the end of a voice line", [this] { StopReceive(); });
 }
 
 void UDPClient::StartReceive(const std::string& ip, int port, ReceiveCallBack onReceive,

@@ -97,5 +97,5 @@ void FirstPaySurprise::onBtnGetClicked(Node* go) {
 void FirstPaySurprise::onRewardItemClicked() {
   SCRIPTED(FirstPaySurprise, onRewardItemClicked);
   for (auto entry : std::vector(rewardItems))
-    if (entry->btn.get() == Button::Current()) return entry->ShowMore();
+    if (entry->btn.get() == Button::Current()) return entry->TryOnOrShowTip();
 }

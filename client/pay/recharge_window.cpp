@@ -192,7 +192,7 @@ void RechargeWindow::ChooseGetSound() {
 void RechargeWindow::onRewardItemClicked() {
   SCRIPTED(RechargeWindow, onRewardItemClicked);
   for (auto entry : std::vector(itemList))
-    if (entry->btn.get() == Button::Current()) return entry->ShowMore();
+    if (entry->btn.get() == Button::Current()) return entry->TryOnOrShowTip();
 }
 
 void RechargeWindow::OnRetResolve(Args pars) {

@@ -43,7 +43,7 @@ void VipWindowItemInfo::Show(BagData thing, const char* frame, float scale) {
   Helper::SetCommomItemQuality(GetChildComponent<Sprite>(frame), Data->Quality);
 }
 
-void VipWindowItemInfo::ShowMore() {
+void VipWindowItemInfo::TryOnOrShowTip() {
   Helper::OpenRoleDressing(Data, [code = Data->ID] { ItemCell::ShowTip(code); });
 }
 

@@ -18,7 +18,7 @@ class VipWindowItemInfo : public ChildWindow {
  public:
   explicit VipWindowItemInfo(Node* root);
   void SetData(BagData bagData);
-  void ShowMore();  // tries the item on, or shows its tip
+  void TryOnOrShowTip();  // tries the item on, or shows its tip
 
   Held<Item> Data;
   Ref<Button> btn;

@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-bool IsBought(ret_error_code result, const char* report) {
+bool ConfirmPurchase(ret_error_code result, const char* report) {
   constexpr int kBought = 2135;
   if (!Helper::CheckServerErrorCode(result)) return false;
   TopUI::Instance().ShowTip(kBought);
@@ -67,14 +67,14 @@ void Riches::sendBuyTiliReq() {
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyMoneyRes, ms);
-  if (!IsBought(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin")) return;
+  if (!ConfirmPurchase(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin")) return;
   ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
   if (const auto changed = std::exchange(whenExchanged, nullptr)) changed();
 }
 
 void Riches::onBuyTiliRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyTiliRes, ms);
-  IsBought(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
+  ConfirmPurchase(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
 }
 
 void Riches::OnDiamondClick() {
@@ -118,7 +118,7 @@ void Riches::OnBuyWaWaIconClick() {
   const auto offer = nextOffer();
   const auto money = offer->moneytype == MONEYTYPE::MCASH ? CostType::Diamond : CostType::Gold;
   const auto question =
-      Format(Helper::GetLanguage(kOffer), offer->coin, Prices::InWords(money, offer->price));
+      Format(Helper::GetLanguage(kOffer), offer->coin, Prices::PriceText(money, offer->price));
   Box::Ask("claw_title", question, [bar = Ref(this), nextOffer, offer](bool yes) {
     auto self = RoleManager::Instance().SelfData();
     if (!yes || !self || !bar) return;

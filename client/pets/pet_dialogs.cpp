@@ -23,7 +23,7 @@ const Vector3 kBeforeItsCamera(0, -0.36f, 1.35f);
 constexpr float kThreeQuarters = 160;
 constexpr std::string_view kSlotName = "Pet_";
 
-std::string Slot(int slot, const char* part) { return Format("Mask/Board/Pet_{0}/{1}", slot, part); }
+std::string SlotPath(int slot, const char* part) { return Format("Mask/Board/Pet_{0}/{1}", slot, part); }
 }  // namespace
 
 void PetChooseWindow::OnInit() {
@@ -39,9 +39,9 @@ void PetChooseWindow::OnOpen(Args pars) {
   petCfgs.clear();
   for (int slot = 0; slot < PetManager::kStages; ++slot) {
     petCfgs.push_back(PetManager::Row(PetManager::CodeOfStage(pet->itemcode, slot + 1)));
-    GetChildComponent<Label>(Slot(slot, "lab_name"))
+    GetChildComponent<Label>(SlotPath(slot, "lab_name"))
         ->SetText(Format(Helper::GetLanguage(kStageText), slot + 1));
-    OnTap(Slot(slot, "btn_change"), {this, &PetChooseWindow::onBtnChangeClicked});
+    OnTap(SlotPath(slot, "btn_change"), {this, &PetChooseWindow::onBtnChangeClicked});
   }
   ShowMarks();
   showAvatars();
@@ -51,7 +51,7 @@ void PetChooseWindow::showAvatars() {
   SCRIPTED(PetChooseWindow, showAvatars);
   DropCameras();
   for (int slot = 0; auto& row : petCfgs) {
-    auto frame = GetChild(Slot(slot++, "Avatar"));
+    auto frame = GetChild(SlotPath(slot++, "Avatar"));
     Camera* camera = AvatarCameras::Instance->AddCamera(GetParentComponent<Camera>(), frame->Find("TopLeft"),
                                                         frame->Find("BottomRight"));
     cameras.emplace_back(camera);
@@ -84,10 +84,10 @@ void PetChooseWindow::ShowMarks() {
   if (auto latest = manager.getPet(pet->id)) pet = latest;  // each new list replaces the records
   for (int slot = 0; auto& row : petCfgs) {
     const int stage = slot + 1;
-    GetChild(Slot(slot, "spr_on_use"))->SetActive(stage == pet->curevol);
-    GetChild(Slot(slot, "btn_change"))->SetActive(stage != pet->curevol && stage <= pet->maxevol);
-    GetChild(Slot(slot, "spr_not_open"))->SetActive(stage > pet->maxevol);
-    GetChild(Slot(slot++, "spr_equip"))
+    GetChild(SlotPath(slot, "spr_on_use"))->SetActive(stage == pet->curevol);
+    GetChild(SlotPath(slot, "btn_change"))->SetActive(stage != pet->curevol && stage <= pet->maxevol);
+    GetChild(SlotPath(slot, "spr_not_open"))->SetActive(stage > pet->maxevol);
+    GetChild(SlotPath(slot++, "spr_equip"))
         ->SetActive(manager.currentPet && manager.currentPet->itemcode == row->itemcode);
   }
 }

@@ -49,10 +49,10 @@ void PetWindow::OnOpen(Args pars) {
       {"Right/Upgrade/btn_change", &PetWindow::onBtnChangeClicked},
       {"Right/Upgrade/Information/tex_icon1", &PetWindow::onBtnItems0Clicked},
       {"Right/Upgrade/Information/tex_icon2", &PetWindow::onBtnItems1Clicked}};
-  for (auto [path, handler] : buttons) OnTap(At(path), Callback<void()>(this, handler));
+  for (auto [path, handler] : buttons) OnTap(FullPath(path), Callback<void()>(this, handler));
   for (const char* tab : {"Right/TopButtons/tog_feed", "Right/TopButtons/tog_upgrade"})
-    GetChildComponent<Toggle>(At(tab))->SetChange({this, &PetWindow::onTogChanged});
-  GetChildComponent<CenterOnChild>(At("Left/pet_view/Grid"))->onCenter = {this, &PetWindow::onCentered};
+    GetChildComponent<Toggle>(FullPath(tab))->SetChange({this, &PetWindow::onTogChanged});
+  GetChildComponent<CenterOnChild>(FullPath("Left/pet_view/Grid"))->onCenter = {this, &PetWindow::onCentered};
   refreshMaterail();
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_Riches, MA_Hide);
@@ -69,15 +69,15 @@ void PetWindow::OnClose() {
 }
 
 void PetWindow::SetText(const std::string& path, const std::string& text) {
-  GetChildComponent<Label>(At(path))->SetText(text);
+  GetChildComponent<Label>(FullPath(path))->SetText(text);
 }
 
 void PetWindow::onTogChanged() {
   SCRIPTED(PetWindow, onTogChanged);
-  const bool feeds = GetChildComponent<Toggle>(At("Right/TopButtons/tog_feed"))->Value();
-  if (!feeds && !GetChildComponent<Toggle>(At("Right/TopButtons/tog_upgrade"))->Value()) return;
-  GetChild(At("Right/Feed"))->SetActive(feeds);
-  GetChild(At("Right/Upgrade"))->SetActive(!feeds);
+  const bool feeds = GetChildComponent<Toggle>(FullPath("Right/TopButtons/tog_feed"))->Value();
+  if (!feeds && !GetChildComponent<Toggle>(FullPath("Right/TopButtons/tog_upgrade"))->Value()) return;
+  GetChild(FullPath("Right/Feed"))->SetActive(feeds);
+  GetChild(FullPath("Right/Upgrade"))->SetActive(!feeds);
 }
 
 void PetWindow::onBtnCloseClicked() {
@@ -108,9 +108,9 @@ void PetWindow::showPets() {
   auto& manager = PetManager::Instance();
   const auto& pets = manager.pets;
   const auto chosen = Chosen() ? Chosen() : manager.currentPet;  // a new list keeps the selected pet
-  GetChild(At("Empty"))->SetActive(pets.empty());
-  for (const char* side : {"Left", "Right"}) GetChild(At(side))->SetActive(!pets.empty());
-  FillRows(GetChild(At("Left/pet_view/Grid/PetItem")), petList, pets,
+  GetChild(FullPath("Empty"))->SetActive(pets.empty());
+  for (const char* side : {"Left", "Right"}) GetChild(FullPath(side))->SetActive(!pets.empty());
+  FillRows(GetChild(FullPath("Left/pet_view/Grid/PetItem")), petList, pets,
            [this](ItemPetInfo& cell, auto& pet, int i) {
              cell.m_Root->name = Format("pet_{0}", i);
              cell.OnTap("frame", {this, &PetWindow::onPetClicked});
@@ -139,7 +139,7 @@ void PetWindow::onPetClicked(Node* button) {
       std::ranges::find_if(petList, [=](auto& each) { return each->m_Root.get() == button->Parent(); });
   if (cell == petList.end()) return;
   currentPet = cell->get();
-  GetChildComponent<CenterOnChild>(At("Left/pet_view/Grid"))->CenterOn(button);
+  GetChildComponent<CenterOnChild>(FullPath("Left/pet_view/Grid"))->CenterOn(button);
   MarkFollowingPet();
   refreshPet(Chosen());
   ShowOnBoard();
@@ -155,7 +155,8 @@ void PetWindow::ShowOnBoard() {
   const int code = Chosen()->itemcode;
   const std::string model = PetManager::Row(code)->model;
   if (const auto board = Board()) return board->ChangeAvatar(model, code);
-  const Vector2 feet(GetParentComponent<Camera>()->WorldToScreen(GetChild(At("Left/PetAvatar"))->Position()));
+  const Vector2 feet(
+      GetParentComponent<Camera>()->WorldToScreen(GetChild(FullPath("Left/PetAvatar"))->Position()));
   UIManager::OpenWindow(kBoardWindow, {model, feet, code});
 }
 
@@ -168,7 +169,7 @@ void PetWindow::refreshPet(PetManager::Record pet) {
   ShowName(pet->name.empty() ? row->name : pet->name);
   const int most = PetManager::Row(PetManager::CodeOfStage(pet->itemcode, pet->maxevol))->maxlevel;
   SetText("Right/Feed/Information/lab_level", Format("{0}/{1}", pet->level, most));
-  GetChildComponent<ProgressBar>(At("Right/Feed/Information/pet_exp"))
+  GetChildComponent<ProgressBar>(FullPath("Right/Feed/Information/pet_exp"))
       ->SetValue(static_cast<float>(pet->exp) / static_cast<float>(std::max(need, 1)));
   SetText("Right/Feed/Information/pet_exp/lab_exp", Format("{0}/{1}", pet->exp, need));
   SetText("Right/Feed/Information/lab_skill", PetManager::Instance().getPetSkillDesc(pet));
@@ -184,11 +185,11 @@ void PetWindow::ShowFullness(int feed) {
 void PetWindow::MarkFollowingPet() {
   const auto along = PetManager::Instance().currentPet;
   for (auto& cell : petList) cell->checkEquiped(along && cell->Data == along);
-  GetChild(At("Left/btn_equip"))->SetActive(Chosen() != along);
-  GetChild(At("Left/btn_remove"))->SetActive(Chosen() == along);
+  GetChild(FullPath("Left/btn_equip"))->SetActive(Chosen() != along);
+  GetChild(FullPath("Left/btn_remove"))->SetActive(Chosen() == along);
 }
 
-void PetWindow::Equip(bool along) {
+void PetWindow::SetFollowing(bool along) {
   if (!Chosen()) return;
   Client::Send<CS_PacketPetEquipReq>([&](auto& request) {
     request.petuid = Chosen()->id;
@@ -198,12 +199,12 @@ void PetWindow::Equip(bool along) {
 
 void PetWindow::onBtnEquipClicked() {
   SCRIPTED(PetWindow, onBtnEquipClicked);
-  if (Chosen() != PetManager::Instance().currentPet) Equip(true);
+  if (Chosen() != PetManager::Instance().currentPet) SetFollowing(true);
 }
 
 void PetWindow::onBtnRemoveClicked() {
   SCRIPTED(PetWindow, onBtnRemoveClicked);
-  Equip(false);
+  SetFollowing(false);
 }
 
 void PetWindow::onPetEquipRes(const Bytes& ms) {
@@ -214,10 +215,10 @@ void PetWindow::onPetEquipRes(const Bytes& ms) {
 // Name
 
 void PetWindow::ShowName(const std::string& name) {
-  auto label = GetChildComponent<Label>(At("Right/Feed/Information/lab_name"));
+  auto label = GetChildComponent<Label>(FullPath("Right/Feed/Information/lab_name"));
   label->SetText(name);
   label->ProcessedText();  // lays it out, to know its width
-  auto pen = GetChild(At("Right/Feed/btn_change_name"));
+  auto pen = GetChild(FullPath("Right/Feed/btn_change_name"));
   Vector3 place = pen->LocalPosition();
   place.x = label->node->LocalPosition().x + static_cast<float>(label->Width()) + kAfterTheName;
   pen->SetLocalPosition(place);

@@ -59,7 +59,7 @@ class PetWindow : public UIWindow {
   std::vector<int> itemList;    // what evolving costs: item codes, -1 for gold and -2 for diamonds
 
  private:
-  static std::string At(const std::string& path) { return "Mask/Board/" + path; }
+  static std::string FullPath(const std::string& path) { return "Mask/Board/" + path; }
   void SetText(const std::string& path, const std::string& text);
   PetManager::Record Chosen() const { return currentPet ? currentPet->Data : nullptr; }
   static Maybe<PetAvatarBoardWindow> Board();  // none unless it is open
@@ -67,7 +67,7 @@ class PetWindow : public UIWindow {
   void MarkFollowingPet();
   void ShowName(const std::string& name);
   void ShowFullness(int feed);
-  void Equip(bool along);
+  void SetFollowing(bool along);
   void Rename(Args answer);
   bool CanEvolve() const;
   void ShowCost(std::size_t slot);

@@ -58,7 +58,7 @@ void PetWindow::showFoods() {
   SCRIPTED(PetWindow, showFoods);
   auto foods = ItemDataManager::Instance().GetPetFoodItems();
   std::ranges::sort(foods, {}, &Item::ID);
-  auto pattern = GetChild(At("Right/Feed/food_view/FoodItem"));
+  auto pattern = GetChild(FullPath("Right/Feed/food_view/FoodItem"));
   FillRows(pattern, petFoodList, foods, [&](PetFoodInfo& row, auto& food, int i) {
     row.m_Root->name = Format("food_{0}", i);
     row.m_Root->SetLocalPosition(pattern->LocalPosition() + Vector3(kFoodStep * static_cast<float>(i), 0, 0));
@@ -107,17 +107,19 @@ void PetWindow::showUpgrade() {
   const auto pet = Chosen();
   if (!pet) return;
   const bool canEvolve = CanEvolve();
-  GetChildComponent<Button>(At("Right/Upgrade/btn_upgrade"))->SetIsEnabled(canEvolve);
+  GetChildComponent<Button>(FullPath("Right/Upgrade/btn_upgrade"))->SetIsEnabled(canEvolve);
   SetText("Right/Upgrade/btn_upgrade/Label", Helper::GetLanguage(canEvolve ? kEvolve : kLastStage));
   SetText("Right/Upgrade/Information/lab_show", Format(Helper::GetLanguage(kStage), pet->curevol));
-  ItemPicture::Show(GetChildComponent<Image>(At("Right/Upgrade/Information/tex_pet")), ItemOf(pet->itemcode));
+  ItemPicture::Show(GetChildComponent<Image>(FullPath("Right/Upgrade/Information/tex_pet")),
+                    ItemOf(pet->itemcode));
   for (int stage = 1; stage <= PetManager::kStages; ++stage)
-    GetChild(At(Format("Right/Upgrade/Information/star{0}/On", stage)))->SetActive(stage <= pet->maxevol);
+    GetChild(FullPath(Format("Right/Upgrade/Information/star{0}/On", stage)))
+        ->SetActive(stage <= pet->maxevol);
   const int level = PetManager::Row(PetManager::CodeOfStage(pet->itemcode, pet->maxevol))->maxlevel;
   SetText("Right/Upgrade/Information/lab_need",
           canEvolve ? Format(Helper::GetLanguage(kNeedsLevel), Format("Lv.{0}", level))
                     : Helper::GetLanguage(kGrownUp));
-  GetChild(At("Right/Upgrade/Information/spr_need/On"))->SetActive(!canEvolve || pet->level >= level);
+  GetChild(FullPath("Right/Upgrade/Information/spr_need/On"))->SetActive(!canEvolve || pet->level >= level);
 
   ReleaseLater(itemList);
   itemDict.clear();
@@ -134,9 +136,9 @@ void PetWindow::showUpgrade() {
 
 void PetWindow::ShowCost(std::size_t slot) {
   const bool isUsed = slot < itemList.size();
-  const std::string icon = At(Format("Right/Upgrade/Information/tex_icon{0}", slot + 1)),
+  const std::string icon = FullPath(Format("Right/Upgrade/Information/tex_icon{0}", slot + 1)),
                     label = Format("Right/Upgrade/Information/lab_item{0}", slot + 1);
-  for (auto& path : {icon, At(label), At(label + "_value")}) GetChild(path)->SetActive(isUsed);
+  for (auto& path : {icon, FullPath(label), FullPath(label + "_value")}) GetChild(path)->SetActive(isUsed);
   if (!isUsed) return;
   const int key = itemList[slot];
   const auto& cost = itemDict.at(key);
@@ -145,8 +147,8 @@ void PetWindow::ShowCost(std::size_t slot) {
   SetText(label + "_value", !CanEvolve()    ? "[FFFFFF]--[-]"
                             : isEnough(key) ? Format("[FFFFFF]{0}[-]", cost.count)
                                             : Format("[FF0000]{0}[-]", cost.count));
-  GetChild(At(label + "_value/Enough"))->SetActive(CanEvolve());
-  GetChild(At(label + "_value/Enough/On"))->SetActive(isEnough(key));
+  GetChild(FullPath(label + "_value/Enough"))->SetActive(CanEvolve());
+  GetChild(FullPath(label + "_value/Enough/On"))->SetActive(isEnough(key));
 }
 
 bool PetWindow::isEnough(int itemCode) {

@@ -55,7 +55,7 @@ Routine DownHeadIconHelper::downline(std::shared_ptr<UrlStruct> url) {
   auto picture = LocalTextureCache::Instance().GetTextureByMd5(url->_md5);
   if (!picture) picture = PlayerPhotos::Head(url->_md5);
   if (!picture)
-    co_await PlayerPhotos::FetchHead(url->_url, url->_md5, [&](auto fetched) { picture = fetched; });
+    co_await PlayerPhotos::FetchHeadPicture(url->_url, url->_md5, [&](auto fetched) { picture = fetched; });
   DownFinish(picture != nullptr, url, picture, picture ? "" : "no such picture");
 }
 
@@ -70,7 +70,7 @@ void DownHeadIconHelper::DownFinish(bool ok, std::shared_ptr<UrlStruct> url, std
     const std::vector served(first.begin(), first.end());
     _texs.erase(first.begin(), first.end());
     for (auto& waiting : served)
-      if (waiting._obj) Guarded("a head icon's arrival", [&] { waiting._callback(true, tex); });
+      if (waiting._obj) RunGuarded("a head icon's arrival", [&] { waiting._callback(true, tex); });
   } else {
     LogInfo(Format("{0}: {1}", url->_url, tip));
   }

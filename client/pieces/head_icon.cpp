@@ -54,13 +54,13 @@ void RoleData::SetHeadIconByPath(Image* texture, std::string path, std::string m
   if (!texture) return;
   Routines::Stop(texture, kFromAFile);
   Routines::Start(texture,
-                  PlayerPhotos::MakeHead(path, md5,
-                                         [widget = Ref(texture)](auto head) {
-                                           if (!head || !widget) return;
-                                           if (DownHeadIconHelper::Ins)
-                                             DownHeadIconHelper::Ins->RemoveOldTex(widget.get());
-                                           widget->SetTexture(head);
-                                         }),
+                  PlayerPhotos::MakeHeadPicture(path, md5,
+                                                [widget = Ref(texture)](auto head) {
+                                                  if (!head || !widget) return;
+                                                  if (DownHeadIconHelper::Ins)
+                                                    DownHeadIconHelper::Ins->RemoveOldTex(widget.get());
+                                                  widget->SetTexture(head);
+                                                }),
                   kFromAFile);
 }
 

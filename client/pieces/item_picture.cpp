@@ -20,7 +20,7 @@ Held<Texture> PictureOf(const char* folder, const Item& item) {
 }
 
 // The original shows the palette's first row.
-std::optional<Picture> Dyed(const Item& item, int tone) {
+std::optional<Picture> DyePicture(const Item& item, int tone) {
   if (item.ID < kFirstWearable) return {};
   auto dyesFile = Assets::Find<Texture>(Format("UI/LD/ShopPreviewDyes/{0}.png", item.Avatar));
   if (!dyesFile) return {};
@@ -56,7 +56,7 @@ std::optional<Picture> Dyed(const Item& item, int tone) {
 
 std::shared_ptr<Texture> PaintPortrait(const Item& hair, int tone) {
   constexpr Vector3 kBehind(248, 228, 196);
-  auto picture = Dyed(hair, tone);
+  auto picture = DyePicture(hair, tone);
   if (!picture) return nullptr;
   const Picture opacity = PictureOf("ShopPreviewAlpha", hair)->Read();
   const float radius = static_cast<float>(picture->width) / 2;
@@ -82,7 +82,7 @@ constexpr std::size_t kKnownPortraits = 32;
 
 void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
   SCRIPTED_STATIC(ItemPicture, Show, image, item);
-  auto dyed = Dyed(*item, 0);
+  auto dyed = DyePicture(*item, 0);
   const Ref place = image;  // a window's template may lack it
   place->SetTexture(dyed ? std::make_shared<Texture>(std::move(*dyed)) : PictureOf("ShopPreview", *item));
   place->SetMask(PictureOf("ShopPreviewAlpha", *item));

@@ -40,17 +40,17 @@ bool NamesCurrency(const Label& label) {
                              [&](auto currency) { return FollowsNumber(currency, words); });
 }
 
-bool IsSign(const Node* node) {
+bool IsCurrencyIcon(const Node* node) {
   const auto sprite = node->Get<Sprite>();
   return sprite && (sprite->SpriteName() == "coin" || sprite->SpriteName() == "gem");
 }
 
 // Detects prices by node name, currency icon, or currency name after a number: new shops need no
 // registration.
-bool TellsPrice(const Node* node) {
+bool ShowsPrice(const Node* node) {
   const std::string name = Lower(node->name);
   const auto label = node->Get<Label>();
-  return name.find("price") != name.npos || name.find("cost") != name.npos || IsSign(node) ||
+  return name.find("price") != name.npos || name.find("cost") != name.npos || IsCurrencyIcon(node) ||
          (label && NamesCurrency(*label));
 }
 
@@ -59,11 +59,11 @@ bool IsPrice(const Label& label) {
   constexpr float kOneLine = 12;
   const Node *node = label.node, *around = node->Parent();
   auto isBeside = [&](const Node* other) {
-    return IsSign(other) && std::abs(other->LocalPosition().y - node->LocalPosition().y) < kOneLine;
+    return IsCurrencyIcon(other) && std::abs(other->LocalPosition().y - node->LocalPosition().y) < kOneLine;
   };
   if (node->Get<Purse>()) return false;
-  return TellsPrice(node) || std::ranges::any_of(node->Children(), IsSign) ||
-         (around && (TellsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
+  return ShowsPrice(node) || std::ranges::any_of(node->Children(), IsCurrencyIcon) ||
+         (around && (ShowsPrice(around) || std::ranges::any_of(around->Children(), isBeside)));
 }
 
 const bool isKnown = (RecentChanges::isPrice = IsPrice, true);
@@ -73,7 +73,7 @@ const bool isKnown = (RecentChanges::isPrice = IsPrice, true);
 bool PriceTag::StandsIn(Node* part) {
   SCRIPTED_STATIC(PriceTag, StandsIn, part);
   if (part->Get<InputField>() || part->name == "Symbol") return false;  // player texts and their emoticons
-  return TellsPrice(part) || std::ranges::any_of(part->Children(), StandsIn);
+  return ShowsPrice(part) || std::ranges::any_of(part->Children(), StandsIn);
 }
 
 bool Prices::CanPay(CostType money, std::int64_t price, Shortage texts) {
@@ -92,12 +92,12 @@ bool Prices::CanPay(std::int64_t diamonds, std::int64_t gold) {
   return CanPay(CostType::Diamond, diamonds, kInShops) && CanPay(CostType::Gold, gold, kInShops);
 }
 
-std::string Prices::NameOf(CostType money, std::int64_t price) {
+std::string Prices::CurrencyName(CostType money, std::int64_t price) {
   return Format(Helper::GetLanguage(money == CostType::Diamond ? "price_diamonds" : "price_gold"), price);
 }
 
-std::string Prices::InWords(CostType money, std::int64_t price) {
-  return std::to_string(price) + ' ' + NameOf(money, price);
+std::string Prices::PriceText(CostType money, std::int64_t price) {
+  return std::to_string(price) + ' ' + CurrencyName(money, price);
 }
 
 std::string Prices::SurplusNote(const ShopItem& offer, std::int64_t pieces) {

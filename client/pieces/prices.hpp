@@ -15,8 +15,8 @@ constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // shows a tip if not
 bool CanPay(std::int64_t diamonds, std::int64_t gold);            // the same for shop items
-std::string NameOf(CostType money, std::int64_t price);           // the word after it: "diamonds"
-std::string InWords(CostType money, std::int64_t price);          // "40 diamonds"
+std::string CurrencyName(CostType money, std::int64_t price);     // the word after it: "diamonds"
+std::string PriceText(CostType money, std::int64_t price);        // "40 diamonds"
 // The last line when asking to buy and use `pieces` at once: names what is left of the packs, if any.
 std::string SurplusNote(const ShopItem& offer, std::int64_t pieces = 1);
 }  // namespace Prices

@@ -65,14 +65,14 @@ Node* FindBackButton(const std::string& name) {
 }
 
 template <class Mark>
-Node* OpenPartOf(const std::string& name) {
+Node* FindOpenPart(const std::string& name) {
   const auto window = Qm::UIManager::GetWindow(name);
   const auto part = window && window->Root ? window->Root->GetInChildren<Mark>() : nullptr;
   return part && part->IsActive() ? part->node : nullptr;
 }
 
 // Escape ends text input without closing the window, and is ignored during a scene change.
-bool HandledWithoutWindow() {
+bool HandleWithoutWindow() {
   if (auto field = InputField::Focused()) return field->SetFocus(false), true;
   return SceneManager::Instance().startLoad;
 }
@@ -86,20 +86,20 @@ bool BackKey::LeadsBack() {
   windows.insert(windows.end(), open.OpeningHoverWindow().begin(), open.OpeningHoverWindow().end());
   const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press cancels it
   if (Device::IsPhone() || sdkhelper::Instance().Issdklogin() || asksToQuit) return false;
-  if (HandledWithoutWindow()) return true;
+  if (HandleWithoutWindow()) return true;
   std::ranges::reverse(windows);
   for (auto& name : windows) {
-    if (OpenPartOf<HoldsBack>(name)) return true;
-    if (Node* part = OpenPartOf<ClosesFirst>(name)) {
-      if (SecondTaps::WouldKeyCount(part)) part->SetActive(false);
+    if (FindOpenPart<HoldsBack>(name)) return true;
+    if (Node* part = FindOpenPart<ClosesFirst>(name)) {
+      if (SecondTaps::IsKeyPressAccepted(part)) part->SetActive(false);
       return true;
     }
     if (Node* button = FindBackButton(name)) {
-      if (SecondTaps::WouldKeyCount(button)) InterfaceCamera::Click(button);
+      if (SecondTaps::IsKeyPressAccepted(button)) InterfaceCamera::Click(button);
       return true;
     }
   }
   const auto front = Qm::UIManager::GetWindow(windows.front());
   Node* shown = front && front->IsOpen() ? front->Root.get() : nullptr;
-  return !SecondTaps::WouldKeyCount(shown);  // if false, Escape asks whether to quit
+  return !SecondTaps::IsKeyPressAccepted(shown);  // if false, Escape asks whether to quit
 }

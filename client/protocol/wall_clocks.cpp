@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
-static int AheadAt(std::time_t moment) {
+static int UtcOffsetAt(std::time_t moment) {
   std::tm shown{};
   localtime_r(&moment, &shown);
   return static_cast<int>(shown.tm_gmtoff);
@@ -12,14 +12,14 @@ static int AheadAt(std::time_t moment) {
 WallClocks WallClocks::Here(std::int64_t now) {
   constexpr int kWeek = 7 * kDay, kStep = 4 * kWeek, kSteps = 13;  // a year; a step has one change at most
   std::int64_t before = now - kWeek;
-  const int ahead = AheadAt(before);
+  const int ahead = UtcOffsetAt(before);
   for (int step = 0; step < kSteps; ++step, before += kStep) {
     std::int64_t after = before + kStep;
-    const int aheadLater = AheadAt(after);
+    const int aheadLater = UtcOffsetAt(after);
     if (aheadLater == ahead) continue;
     while (after - before > 1) {
       const std::int64_t middle = before + (after - before) / 2;
-      (AheadAt(middle) == ahead ? before : after) = middle;
+      (UtcOffsetAt(middle) == ahead ? before : after) = middle;
     }
     return {ahead, after, aheadLater};
   }

@@ -39,7 +39,7 @@ void CopyStreamingAssetsThread::Copy(const CopyStreamingAssetFile& file) {
     LogError(self + "Copy StreamingAssets file : " + file.name + " fail 2 !");
     return;
   }
-  std::ofstream output(FileLimit::ToWrite(file.savePath), std::ios::binary);
+  std::ofstream output(FileLimit::PathToWrite(file.savePath), std::ios::binary);
   if (file.uncompress) {
     if (!SevenZipHelper::DecompressFile(*bytes, output))
       LogError(self + "Decompress StreamingAssets file : " + file.name + " fail!");
@@ -52,7 +52,7 @@ void CopyStreamingAssetsThread::Copy(const CopyStreamingAssetFile& file) {
 
 void CopyStreamingAssetsThread::Run() {
   for (auto& file : mCopyFiles) {
-    Guarded("copy of " + file->name, [&] { Copy(*file); });
+    RunGuarded("copy of " + file->name, [&] { Copy(*file); });
     mCurSize += file->size;
   }
   mFinishi = true;
@@ -86,9 +86,9 @@ void CopyStreamingAssets::CopyStreamingAssetsFiles(Files files, Common::ParamCal
         total += worker->mTotalSize;
       }
       float share = total > 0 ? static_cast<float>(done) / static_cast<float>(total) : all ? 1.f : 0.f;
-      if (onProgress) Guarded("copy progress", [&] { onProgress(Args{share, total, tempParams}); });
+      if (onProgress) RunGuarded("copy progress", [&] { onProgress(Args{share, total, tempParams}); });
       std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
-    Guarded("copy finish", [&] { onFinish(tempParams); });
+    RunGuarded("copy finish", [&] { onFinish(tempParams); });
   }).detach();
 }

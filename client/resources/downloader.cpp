@@ -125,7 +125,7 @@ float Downloader::Share(float kib) const { return totalSize > 0 ? kib / static_c
 void Downloader::Report(float progress) {
   lastProgress = std::max(lastProgress, std::min(progress, 1.f));
   if (onProgress)
-    Guarded("download progress", [&] { onProgress(Args{lastProgress, TotoalSize(), tempArgs}); });
+    RunGuarded("download progress", [&] { onProgress(Args{lastProgress, TotoalSize(), tempArgs}); });
 }
 
 Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
@@ -157,7 +157,7 @@ void Downloader::StopDownload() {
 void Downloader::NotifyFinished() {
   if (state == State::Disposed || std::exchange(ended, true)) return;
   auto self = shared_from_this();
-  Guarded("download finish", [&] { onFinish(tempArgs); });
+  RunGuarded("download finish", [&] { onFinish(tempArgs); });
   Dispose();
 }
 
@@ -239,7 +239,7 @@ bool Downloader::WaitIfPaused() {
 void Downloader::Finished(const std::shared_ptr<DownloadFile>& file) {
   if (onSingleFinish) {
     std::lock_guard lock(reporting);
-    Guarded("download of a file", [&] { onSingleFinish(file); });
+    RunGuarded("download of a file", [&] { onSingleFinish(file); });
   }
   downloadSize += std::max(0, file->size);
 }

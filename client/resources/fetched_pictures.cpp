@@ -63,7 +63,7 @@ Routine FetchedPictures::Fetch() {
     std::size_t failed = 0;
     for (auto& path : paths) {
       const bool came = OptionalFiles::AreHere(OptionalPath(path));
-      if (came) Guarded("the picture " + path, [&] { Fill(path); });
+      if (came) RunGuarded("the picture " + path, [&] { Fill(path); });
       if (!came && IsHeld(path))
         ++failed;
       else

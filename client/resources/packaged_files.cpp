@@ -69,7 +69,7 @@ constexpr std::string_view kFolder = "assets/";
 AssetStream::AssetStream(std::unique_ptr<ZipStream> entry, std::uint64_t length)
     : source(std::move(entry)), length(length) {}
 
-Held<AssetStream> AssetStream::OfFile(const std::string& path) {
+Held<AssetStream> AssetStream::OpenFile(const std::string& path) {
   auto file = MappedFile::Open(path);
   if (!file) return nullptr;
   auto size = file->Bytes().size();

@@ -12,7 +12,7 @@
 class AssetStream : public Object {
  public:
   explicit AssetStream(std::unique_ptr<ZipStream> entry, std::uint64_t length);
-  static Held<AssetStream> OfFile(const std::string& path);  // none if it cannot be read
+  static Held<AssetStream> OpenFile(const std::string& path);  // none if it cannot be read
 
   Bytes Read(int count);  // fewer bytes only at the end
   Bytes ReadAll();

@@ -58,7 +58,7 @@ std::shared_ptr<Bundle> OpenFile(const std::string& path, bool packaged, const s
 
 }  // namespace
 
-std::shared_ptr<Bundle> ResourceManager::Loaded(const std::string& key) const {
+std::shared_ptr<Bundle> ResourceManager::FindLoadedBundle(const std::string& key) const {
   auto found = loaded.find(key);
   return found == loaded.end() ? nullptr : found->second;
 }
@@ -77,7 +77,7 @@ std::vector<ResourceTable::Entry> ResourceManager::ListUnopened(const std::strin
   std::vector<Visit> path;
   std::unordered_set<std::string> seen;
   auto enter = [&](const std::string& one) {
-    if (Loaded(one) || !seen.insert(one).second) return;
+    if (FindLoadedBundle(one) || !seen.insert(one).second) return;
     if (auto entry = GetResourceData(one)) path.push_back({entry});
   };
   std::vector<ResourceTable::Entry> order;
@@ -94,13 +94,13 @@ std::vector<ResourceTable::Entry> ResourceManager::ListUnopened(const std::strin
 
 std::shared_ptr<Bundle> ResourceManager::Open(const std::string& key) {
   if (!GetResourceData(key)) return nullptr;
-  auto bundle = Loaded(key);
-  for (auto& entry : ListUnopened(key)) bundle = OpenOne(*entry, " fail!");
+  auto bundle = FindLoadedBundle(key);
+  for (auto& entry : ListUnopened(key)) bundle = OpenBundle(*entry, " fail!");
   return bundle;
 }
 
-std::shared_ptr<Bundle> ResourceManager::OpenOne(const NewResourceData& entry, const char* failure) {
-  if (auto open = Loaded(entry.key)) return open;
+std::shared_ptr<Bundle> ResourceManager::OpenBundle(const NewResourceData& entry, const char* failure) {
+  if (auto open = FindLoadedBundle(entry.key)) return open;
   auto place = PlaceOf(entry);
   auto bundle = LoadAssetBundleFile(place.path, place.packaged);
   if (bundle)
@@ -128,7 +128,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
   const auto entries = ListUnopened(key);
   float done = 0;
   for (auto& entry : entries) {
-    if (!Loaded(entry->key)) {
+    if (!FindLoadedBundle(entry->key)) {
       auto place = PlaceOf(*entry);
       auto opening = LoadAssetBundleFileAsync(place.path, place.packaged);
       while (opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) co_await NextFrame();
@@ -139,7 +139,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
     }
     state->progress = start + rate * ++done / static_cast<float>(entries.size());
   }
-  state->assetBundle = Loaded(key);
+  state->assetBundle = FindLoadedBundle(key);
 }
 
 Routine ResourceManager::LoadAssetBundleAsync(std::string key,
@@ -151,14 +151,14 @@ Routine ResourceManager::LoadAssetBundleAsync(std::string key,
   float done = 0;
   for (auto& entry : entries) {
     const bool isLast = entry == entries.back();
-    OpenOne(*entry, isLast ? " fail! 2" : " fail!");
+    OpenBundle(*entry, isLast ? " fail! 2" : " fail!");
     state->progress = ++done / static_cast<float>(entries.size());
     if (!isLast && Time::Real() - state->lastUpdateTime > 0.3) {  // updates the loading screen
       state->lastUpdateTime = Time::Real();
       co_await NextFrame();
     }
   }
-  state->assetBundle = Loaded(key);
+  state->assetBundle = FindLoadedBundle(key);
 }
 
 void ResourceManager::AddLoadedAssetBundle(std::string key, std::shared_ptr<Bundle> bundle) {

@@ -50,13 +50,13 @@ Loaded Take(const std::string& path, const std::string& type) {
   if (!kind)
     LogError("nothing reads assets of the type " + type);
   else
-    Guarded("asset " + path, [&] { asset = ::Assets::Load(path, *kind); });
+    RunGuarded("asset " + path, [&] { asset = ::Assets::Load(path, *kind); });
   if (asset) Manager().AddResourceReference(ResourceKey(path), asset);
   return asset;
 }
 
-std::shared_ptr<ResourceLoader::Assets> TakeAll(const std::string& path, const std::string& type,
-                                                const Bundle& bundle) {
+std::shared_ptr<ResourceLoader::Assets> ReadAllAssets(const std::string& path, const std::string& type,
+                                                      const Bundle& bundle) {
   auto all = std::make_shared<ResourceLoader::Assets>();
   for (std::string name : bundle.Names()) {
     if (!name.starts_with(kAssetFolder)) continue;
@@ -89,7 +89,7 @@ Held<ResourceLoader::Assets> ResourceLoader::LoadAll(std::string path, std::stri
   SCRIPTED_STATIC(ResourceLoader, LoadAll, path, type);
   std::string key = Manager().GetResourceKey(path).value_or("");
   auto bundle = key.empty() ? nullptr : Manager().LoadAssetBundle(key);
-  return bundle ? TakeAll(path, type, *bundle) : nullptr;
+  return bundle ? ReadAllAssets(path, type, *bundle) : nullptr;
 }
 
 void ResourceLoader::LoadAsync(std::string path, std::string type, ParamCallBack callback) {
@@ -126,7 +126,7 @@ Held<AssetStream> ResourceLoader::LoadUnpackageResStream(std::string path) {
   bool packaged = false;
   std::string file = Manager().GetUnpackageResPath(path, packaged);
   if (file.empty()) return nullptr;
-  return packaged ? ResourceManager::GetStreamingFile(file) : AssetStream::OfFile(file);
+  return packaged ? ResourceManager::GetStreamingFile(file) : AssetStream::OpenFile(file);
 }
 
 std::optional<Bytes> ResourceLoader::LoadUnpackageResBuffer(std::string path) {

@@ -24,7 +24,7 @@ namespace {
 constexpr const char* kListName = "NewResourceList.ab";
 std::mutex saving;
 
-std::string NotEmpty(std::string suffix) { return suffix.empty() ? ".ab" : suffix; }
+std::string SuffixOrDefault(std::string suffix) { return suffix.empty() ? ".ab" : suffix; }
 
 std::optional<std::string> ReadStreamingFile(const std::string& name) {
   std::string full = ResourceManager::StreamingPath + name;
@@ -32,7 +32,7 @@ std::optional<std::string> ReadStreamingFile(const std::string& name) {
   return StreamingAssetLoad::Archive()->Read("assets/" + full);
 }
 
-std::string TrueText(bool value) { return value ? "True" : "False"; }
+std::string BoolText(bool value) { return value ? "True" : "False"; }
 
 }  // namespace
 
@@ -50,7 +50,7 @@ ResourceManager::ResourceManager() {
 }
 
 ResourceManager::~ResourceManager() {
-  Guarded("the end of the downloads", Qm::Downloader::DropAll);
+  RunGuarded("the end of the downloads", Qm::Downloader::DropAll);
   Assets::RemoveSource("bundles");
   Assets::WhenLoaded(nullptr);
 }
@@ -67,7 +67,7 @@ bool ResourceManager::Init() {
     float code = Settings::GetFloat("CLIENT_CODE_VERSION", -1);
     int native = GoogleObbPath::GetApkVerCode();
     changed = std::abs(code - CodeVersion) > 0.01f || native != Settings::GetInt("NATIVE_VERSION_CODE", -1);
-    LogInfo("newVersion : " + TrueText(changed));
+    LogInfo("newVersion : " + BoolText(changed));
     if (changed) {
       CopyStreamingFile(kListName, DataPath + kListName);
       if (Files::Read(DataPath + kListName) ==
@@ -155,7 +155,8 @@ std::shared_ptr<ResourceTable> ResourceManager::LoadResourceDatas(const std::str
 
 void ResourceManager::CopyStreamingFile(std::string name, std::string target) {
   SCRIPTED(ResourceManager, CopyStreamingFile, name, target);
-  if (auto bytes = ReadStreamingFile(name)) Guarded("copying " + name, [&] { Files::Write(target, *bytes); });
+  if (auto bytes = ReadStreamingFile(name))
+    RunGuarded("copying " + name, [&] { Files::Write(target, *bytes); });
 }
 
 std::optional<std::string> ResourceManager::GetResourceKey(std::string path) {
@@ -174,7 +175,7 @@ Held<NewResourceData> ResourceManager::GetResourceData(std::string key) {
 }
 
 std::string ResourceManager::GetResourceFileName(std::string key, std::string suffix) {
-  return key.substr(0, 2) + "/" + key + NotEmpty(suffix);
+  return key.substr(0, 2) + "/" + key + SuffixOrDefault(suffix);
 }
 
 bool ResourceManager::HasStreamingFile(const std::string& name) {
@@ -234,7 +235,7 @@ std::vector<std::shared_ptr<Qm::DownloadFile>> ResourceManager::GetOptionalNeedD
       if (auto packaged = StreamingResourceList->Find(one); packaged && HasStreamingFile(name))
         crc = packaged->crc;
     if (crc == entry->crc) continue;
-    std::string file = one + NotEmpty(entry->suffix);
+    std::string file = one + SuffixOrDefault(entry->suffix);
     files.push_back(GetDownladFile(ResourceUrl + file, ResourceUrl2 + file, DataPath + name, entry));
   }
   return files;
@@ -280,7 +281,7 @@ void ResourceManager::SetOptionalResourveLevel(int level) {
 bool ResourceManager::CanWrite() {
   SCRIPTED_STATIC(ResourceManager, CanWrite);
   bool written = false;
-  Guarded("writing into the game's folder", [&] {
+  RunGuarded("writing into the game's folder", [&] {
     const std::string file = Files::Join(Device::persistentPath, "room");
     Files::Write(file, std::string(1 << 20, ' '));
     Files::Delete(file);

@@ -58,7 +58,7 @@ bool AreTrusted(std::initializer_list<std::string> urls) {
 }
 
 // Returns why the client cannot run a server's scripts, or 0. Reduces `gateway` to the part for this version.
-int FindMisfit(std::string& gateway) {
+int FindIncompatibility(std::string& gateway) {
   constexpr std::string_view kOurs = "[version ", kEarlier = "[earlier games]";
   const auto from = gateway.find(kOurs);
   if (from == gateway.npos) return gateway.find(kEarlier) == gateway.npos ? 0 : kTownIsOlder;
@@ -71,13 +71,13 @@ int FindMisfit(std::string& gateway) {
   return date.value_or(0) > GameVersion::kDate ? kTownIsNewer : kTownIsOlder;
 }
 
-std::string InData(const std::string& name) { return Device::persistentPath + "/" + name; }
+std::string PathInData(const std::string& name) { return Device::persistentPath + "/" + name; }
 
 }  // namespace
 
 SelfUpdateManager::SelfUpdateManager() = default;
 SelfUpdateManager::~SelfUpdateManager() {
-  Guarded("the end of an update", [this] {
+  RunGuarded("the end of an update", [this] {
     if (_currentDownloader) _currentDownloader->Dispose();
   });
   StopSaving();
@@ -138,7 +138,7 @@ void SelfUpdateManager::ExcuteCurrentUpdateState() {
 }
 
 void SelfUpdateManager::Fail(int code) {
-  if (_onShowUpdateStepFail) Guarded("the update's failure prompt", [&] { _onShowUpdateStepFail(code); });
+  if (_onShowUpdateStepFail) RunGuarded("the update's failure prompt", [&] { _onShowUpdateStepFail(code); });
 }
 
 void SelfUpdateManager::Attempt(const std::function<void()>& step) {
@@ -159,11 +159,11 @@ ParamCallBack SelfUpdateManager::Then(std::function<void()> step) {
   };
 }
 
-void SelfUpdateManager::FetchSmall(const std::string& url, const std::string& mirror, const std::string& name,
-                                   std::function<void()> then) {
+void SelfUpdateManager::DownloadSmallFile(const std::string& url, const std::string& mirror,
+                                          const std::string& name, std::function<void()> then) {
   constexpr int kMostKiB = 1024, kMostSeconds = 10;
-  Files::Delete(InData(name));  // an old file must not pass for a new one
-  auto file = std::make_shared<Qm::DownloadFile>(url, mirror, InData(name), 100, 0, false);
+  Files::Delete(PathInData(name));  // an old file must not pass for a new one
+  auto file = std::make_shared<Qm::DownloadFile>(url, mirror, PathInData(name), 100, 0, false);
   file->LimitSize(kMostKiB);
   file->mostSeconds = kMostSeconds;
   Qm::Downloader::DownloadFiles({file}, Then(then));
@@ -201,11 +201,11 @@ void SelfUpdateManager::DownloadGateway() {
   LogInfo(configs.gateways);
   LogInfo(configs.gateways2);
   if (!AreTrusted({configs.gateways, configs.gateways2})) return Fail(0);
-  FetchSmall(configs.gateways, configs.gateways2, "gateway.txt", [this] {
-    auto text = Files::Read(InData("gateway.txt"));
+  DownloadSmallFile(configs.gateways, configs.gateways2, "gateway.txt", [this] {
+    auto text = Files::Read(PathInData("gateway.txt"));
     if (!text) return Fail(0);
-    if (const int misfit = FindMisfit(*text)) return Fail(misfit);
-    Files::Write(InData("gateway.txt"), *text);
+    if (const int misfit = FindIncompatibility(*text)) return Fail(misfit);
+    Files::Write(PathInData("gateway.txt"), *text);
     Go(UpdateState::SetResourceUrl);
   });
 }
@@ -242,10 +242,10 @@ void SelfUpdateManager::SetResourceUrl() {
   Downloader::singleThreadDownloadSize = Settings::GetInt("SINGLE_THREAD_DOWNLOAD_SIZE", 100) * 1048576;
   Downloader::downloaderTaskLimit = Settings::GetInt("DOWNLOADER_TASK_LIMIT", 10);
 
-  Files::Delete(InData("gateway.txt"));
+  Files::Delete(PathInData("gateway.txt"));
   if (!configs.isShenHe || Game::BuildSettings.MiniBuild) return Go(UpdateState::ComparServerVersion);
   if (!IsRepair()) return Go(UpdateState::UpdateFinish);
-  Files::Delete(InData("NewResourceList.ab"));  // the server's, unused in this edition
+  Files::Delete(PathInData("NewResourceList.ab"));  // the server's, unused in this edition
   Go(UpdateState::CheckLoacalResource);
 }
 
@@ -253,12 +253,12 @@ void SelfUpdateManager::ComparServerVersion() {
   SCRIPTED(SelfUpdateManager, ComparServerVersion);
   restartsOnRetry = true;  // the gateway file may have named a wrong address
   const std::string name = "newversion.txt";
-  FetchSmall(ResourceManager::ResourceUrl + name, ResourceManager::ResourceUrl2 + name, name,
-             [this] { ReadVersionFile(); });
+  DownloadSmallFile(ResourceManager::ResourceUrl + name, ResourceManager::ResourceUrl2 + name, name,
+                    [this] { ReadVersionFile(); });
 }
 
 void SelfUpdateManager::ReadVersionFile() {
-  auto text = Files::Read(InData("newversion.txt"));
+  auto text = Files::Read(PathInData("newversion.txt"));
   if (!text) return Fail(0);
   auto parts = Split(*text, ' ');
   if (parts.size() != 3) return Fail(1);
@@ -268,7 +268,7 @@ void SelfUpdateManager::ReadVersionFile() {
   if (!crc) return Fail(3);
   versionStr = parts[2];
   if (const auto game = Game::Instance()) game->versionStr = versionStr;
-  Files::Delete(InData("newversion.txt"));
+  Files::Delete(PathInData("newversion.txt"));
 
   if (static_cast<int>(*version) > static_cast<int>(ResourceManager::CodeVersion)) {
     _targetVersion = static_cast<int>(*version);

@@ -86,8 +86,8 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void Attempt(const std::function<void()>& step);         // an error shows the failure prompt
   Common::ParamCallBack Then(std::function<void()> step);  // attempts `step` at the end of a download
   // Downloads a short file to the game's folder.
-  void FetchSmall(const std::string& url, const std::string& mirror, const std::string& name,
-                  std::function<void()> then);
+  void DownloadSmallFile(const std::string& url, const std::string& mirror, const std::string& name,
+                         std::function<void()> then);
   static bool IsRepair();
   void Finish();
   void ReadVersionFile();
@@ -99,10 +99,10 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void Compare(const ResourceTable::Entry& entry, bool repair, unsigned levels);
   void FinishCompare();
   void StartDownload(Qm::Downloader::DownloadList files);
-  void FileDone(const std::shared_ptr<Qm::DownloadFile>& file);
+  void OnFileDownloaded(const std::shared_ptr<Qm::DownloadFile>& file);
   void FinishDownload();
-  void TakeServerList();
-  void NoteReplaced(const std::string& path);
+  void InstallServerList();
+  void OnFileReplaced(const std::string& path);
   void DropUnlistedCopies();
   void StopSaving();
 
@@ -112,7 +112,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void OfferPackage(UpdateState state, int size);
   std::string PackagePath() const;
   std::string PatchPath() const;
-  Callback<void(Value)> ShowingProgress();
+  Callback<void(Value)> MakeProgressCallback();
 
   OnStep _onShowUpdateStep;
   OnProgress _onShowUpdateProgress;

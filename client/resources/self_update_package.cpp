@@ -73,8 +73,8 @@ void SelfUpdateManager::DownloadPatchConfig() {
   _targetMd5.clear();
   packageKiB = patchKiB = 0;
   const std::string name = "patchs.txt";
-  FetchSmall(_patchUrl + name, _patchUrl2.empty() ? "" : _patchUrl2 + name, name,
-             [this] { ReadPatchConfig(); });
+  DownloadSmallFile(_patchUrl + name, _patchUrl2.empty() ? "" : _patchUrl2 + name, name,
+                    [this] { ReadPatchConfig(); });
 }
 
 void SelfUpdateManager::OfferPackage(UpdateState state, int size) {
@@ -118,7 +118,7 @@ void SelfUpdateManager::ReadPatchConfig() {
   OfferPackage(UpdateState::DownloadNewClient, size);
 }
 
-Callback<void(Value)> SelfUpdateManager::ShowingProgress() {
+Callback<void(Value)> SelfUpdateManager::MakeProgressCallback() {
   return [this](Value progress) {
     _currentProgress->Progreess = progress.To<Args>().Get<float>(0);
     if (_onShowUpdateProgress) _onShowUpdateProgress(_currentProgress);
@@ -139,7 +139,7 @@ void SelfUpdateManager::DownloadNewClientPatch() {
     _currentDownloader = nullptr;
     Go(UpdateState::GenerateNewClient);
   };
-  _currentDownloader = Qm::Downloader::DownloadFiles({file}, Then(arrived), ShowingProgress());
+  _currentDownloader = Qm::Downloader::DownloadFiles({file}, Then(arrived), MakeProgressCallback());
 }
 
 void SelfUpdateManager::GenerateNewClient() {
@@ -155,7 +155,7 @@ void SelfUpdateManager::GenerateNewClient() {
   auto result = std::make_shared<Result>();
   std::string made = PackagePath() + ".temp";
   std::optional<int> byScripts;  // scripts are main-thread only
-  if (ScriptsReplace<AndroidInstallApk>("GreateNewApk", "patch"))
+  if (AreReplacedByScripts<AndroidInstallApk>("GreateNewApk", "patch"))
     byScripts = AndroidInstallApk::GreateNewApk(made, PatchPath());
   RunInParallel(
       1,
@@ -185,7 +185,7 @@ void SelfUpdateManager::DownloadNewClient() {
   auto arrived = [this] {
     Go(Files::Exists(PackagePath()) ? UpdateState::InstallNewClient : UpdateState::OpenNewClientUrl);
   };
-  Qm::Downloader::DownloadFiles({file}, Then(arrived), ShowingProgress());
+  Qm::Downloader::DownloadFiles({file}, Then(arrived), MakeProgressCallback());
 }
 
 void SelfUpdateManager::InstallNewClient() {

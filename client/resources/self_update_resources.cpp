@@ -86,7 +86,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   } else {
     auto packaged = manager.StreamingResourceList ? manager.StreamingResourceList->Find(entry->key) : nullptr;
     if (packaged && packaged->crc == entry->crc && ResourceManager::HasStreamingFile(name)) {
-      if (auto crc = Crc32OfFile(local); crc && *crc != entry->crc) NoteReplaced(entry->path);
+      if (auto crc = Crc32OfFile(local); crc && *crc != entry->crc) OnFileReplaced(entry->path);
       Files::Delete(local);  // use the package's copy
       return;
     }
@@ -100,7 +100,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
 }
 
 // On any thread. New scripts need a restart, new tables a reload.
-void SelfUpdateManager::NoteReplaced(const std::string& path) {
+void SelfUpdateManager::OnFileReplaced(const std::string& path) {
   if (path.find("Install/Unpackage/Lua.bin") != std::string::npos)
     _needRestart = true;
   else if (path.find("Install/Unpackage/Data/") != std::string::npos ||
@@ -132,7 +132,7 @@ void SelfUpdateManager::FinishCompare() {
         UpdateState::DownloadServerResource, false,
         Args{static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)), Value()});
   }
-  TakeServerList();
+  InstallServerList();
   if (_needRestart || IsRepair())
     ChangeCurrentUpdateState(UpdateState::RestartClient, false);
   else
@@ -140,10 +140,10 @@ void SelfUpdateManager::FinishCompare() {
 }
 
 // Atomically replaces the local list by the server's.
-void SelfUpdateManager::TakeServerList() {
+void SelfUpdateManager::InstallServerList() {
   if (Files::Exists(StagingPath())) {
     std::lock_guard lock(_threadLock);
-    Guarded("the new resource list", [] { Files::Rename(StagingPath(), ListPath()); });
+    RunGuarded("the new resource list", [] { Files::Rename(StagingPath(), ListPath()); });
   }
   ResourceManager::Instance().LoadResourceList();
 }
@@ -189,7 +189,7 @@ void SelfUpdateManager::DownloadServerResource() {
         std::lock_guard lock(_threadLock);
         files->push_back(file);
         total += std::max(0, entry->size);
-        NoteReplaced(entry->path);
+        OnFileReplaced(entry->path);
       },
       [this, files] { StartDownload(std::move(*files)); });
 }
@@ -205,15 +205,15 @@ void SelfUpdateManager::StartDownload(Qm::Downloader::DownloadList files) {
   });
   downloading = true;
   auto download = Qm::Downloader::DownloadPatchFiles(
-      files, Then([this] { FinishDownload(); }), ShowingProgress(),
-      [this](Value file) { FileDone(file.To<std::shared_ptr<Qm::DownloadFile>>()); }, Args{});
+      files, Then([this] { FinishDownload(); }), MakeProgressCallback(),
+      [this](Value file) { OnFileDownloaded(file.To<std::shared_ptr<Qm::DownloadFile>>()); }, Args{});
   if (!download) return;
   _currentDownloader = download;
   Routines::Start(this, CheckDownloadingNetWork(), "CheckDownloadingNetWork");
 }
 
 // On any thread.
-void SelfUpdateManager::FileDone(const std::shared_ptr<Qm::DownloadFile>& file) {
+void SelfUpdateManager::OnFileDownloaded(const std::shared_ptr<Qm::DownloadFile>& file) {
   std::string key = file->savePath.substr(file->savePath.find_last_of('/') + 1);
   key.resize(std::min(key.size(), key.find_last_of('.')));
   if (!Files::Exists(file->savePath)) return;
@@ -243,7 +243,7 @@ void SelfUpdateManager::SaveResourceList() {
     else
       list[place->second] = entry;
   }
-  Guarded("saving the resource list", [&] {
+  RunGuarded("saving the resource list", [&] {
     std::string bytes = _currentResourclist->Encode();
     std::lock_guard lock(_threadLock);
     if (downloading) Files::Write(ListPath(), bytes);
@@ -276,7 +276,7 @@ void SelfUpdateManager::FinishDownload() {
   }
   _currentResourclist = nullptr;
   _finishDatas.clear();
-  TakeServerList();
+  InstallServerList();
   LogInfo(std::string("_needRestart: ") + (_needRestart ? "True" : "False"));
   LogInfo(std::string(" _needReload: ") + (_needReload ? "True" : "False"));
   if (_needRestart || IsRepair()) return ChangeCurrentUpdateState(UpdateState::RestartClient, false);

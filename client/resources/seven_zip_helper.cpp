@@ -47,7 +47,7 @@ void SevenZipHelper::CompressFile(std::string inFile, std::string outFile) {
   std::ofstream output;
   Try(output, [&] {
     auto input = Read(inFile);
-    output.open(FileLimit::ToWrite(outFile), std::ios::binary);
+    output.open(FileLimit::PathToWrite(outFile), std::ios::binary);
     std::string_view rest = input->Bytes();
     Lzma::Pack(
         rest.size(),
@@ -61,7 +61,7 @@ void SevenZipHelper::CompressFile(std::string inFile, std::string outFile) {
 }
 
 bool SevenZipHelper::DecompressFile(std::string inFile, std::string outFile) {
-  std::ofstream output(FileLimit::ToWrite(outFile), std::ios::binary);
+  std::ofstream output(FileLimit::PathToWrite(outFile), std::ios::binary);
   return Try(output, [&] {
     auto input = Read(inFile);
     Lzma::Unpack(input->Bytes(), [&](std::string_view data) { Write(output, data); });

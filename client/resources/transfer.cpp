@@ -28,14 +28,15 @@ void PutInPlace(const Transfer::Order& order, const std::string& path, std::uint
     throw std::runtime_error("the downloaded file's crc not match!");
   }
   if (order.flush) return Files::Rename(path, order.target);
-  if (std::rename(FileLimit::ToReplace(path).c_str(), FileLimit::ToReplace(order.target).c_str()) != 0)
+  if (std::rename(FileLimit::PathToReplace(path).c_str(), FileLimit::PathToReplace(order.target).c_str()) !=
+      0)
     Fail(order.target.c_str());
 }
 
 }  // namespace
 
 GrowingFile::GrowingFile(const std::string& path, bool afresh)
-    : file(::open(FileLimit::ToWrite(path).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | (afresh ? O_TRUNC : 0),
+    : file(::open(FileLimit::PathToWrite(path).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | (afresh ? O_TRUNC : 0),
                   0644)) {
   if (file < 0) Fail(path.c_str());
   length = ::lseek(file, 0, SEEK_END);

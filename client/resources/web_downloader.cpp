@@ -27,14 +27,14 @@ void ThreadedDownloader::Start(std::function<void(Transfer&)> work) {
 }
 
 void ThreadedDownloader::DownloadFile(std::string url, std::string savePath, int startpos, int endpos) {
-  Start([order = OrderOf(std::move(url), std::move(savePath), startpos, endpos)](Transfer& transfer) {
+  Start([order = MakeOrder(std::move(url), std::move(savePath), startpos, endpos)](Transfer& transfer) {
     transfer.Run(order);
   });
 }
 
 void ThreadedDownloader::DownloadData(std::string url, std::string savePath, MethodCallback3 callback,
                                       int startpos, int endpos) {
-  auto order = OrderOf(std::move(url), savePath, startpos, endpos);
+  auto order = MakeOrder(std::move(url), savePath, startpos, endpos);
   order.target += ".data";
   Start([order, savePath, callback](Transfer& transfer) {
     transfer.Run(order);
@@ -52,13 +52,13 @@ void ThreadedDownloader::Close(bool /*byself*/) {
 
 float ThreadedDownloader::process() { return transfer ? transfer->Progress() : 0; }
 
-Transfer::Order SmallDownloader::OrderOf(std::string url, std::string savePath, int startpos, int endpos) {
+Transfer::Order SmallDownloader::MakeOrder(std::string url, std::string savePath, int startpos, int endpos) {
   return {
       .url = std::move(url), .target = std::move(savePath), .from = startpos, .to = endpos, .resume = true};
 }
 
-Transfer::Order WebDownloader::OrderOf(std::string url, std::string savePath, int /*startpos*/,
-                                       int /*endpos*/) {
+Transfer::Order WebDownloader::MakeOrder(std::string url, std::string savePath, int /*startpos*/,
+                                         int /*endpos*/) {
   return {.url = std::move(url), .target = std::move(savePath)};
 }
 

@@ -35,7 +35,7 @@ class ThreadedDownloader : public WebDownloaderBase {
   float process() override;
 
  protected:
-  virtual Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) = 0;
+  virtual Transfer::Order MakeOrder(std::string url, std::string savePath, int startpos, int endpos) = 0;
 
  private:
   void Start(std::function<void(Transfer&)> work);
@@ -48,12 +48,12 @@ class ThreadedDownloader : public WebDownloaderBase {
 // Downloads part of a large file. A failed attempt keeps its bytes next to the target, and the next one
 // resumes.
 class SmallDownloader : public ThreadedDownloader {
-  Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) override;
+  Transfer::Order MakeOrder(std::string url, std::string savePath, int startpos, int endpos) override;
 };
 
 // A whole file, without resuming.
 class WebDownloader : public ThreadedDownloader {
-  Transfer::Order OrderOf(std::string url, std::string savePath, int startpos, int endpos) override;
+  Transfer::Order MakeOrder(std::string url, std::string savePath, int startpos, int endpos) override;
 };
 
 }  // namespace Common

@@ -65,7 +65,7 @@ void AskWindow::DrawSlots() {
     const auto image = photoItem.at(i)->GetInChildren<Image>();
     image->node->SetActive(isTaken);
     if (!isTaken) continue;
-    Guarded("a question's picture", [&] {
+    RunGuarded("a question's picture", [&] {
       image->SetTexture(std::make_shared<Texture>(Picture::Load(photo[i]).Scaled(kSideInASlot)));
       image->CropToFill();
     });

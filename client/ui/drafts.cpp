@@ -45,7 +45,7 @@ void Drafts::Answer(const std::string& way, bool hasArrived) {
   if (!hasArrived) Return(sent.line, sent.words);
 }
 
-bool Drafts::ReturnAwaited() {
+bool Drafts::RestoreUnanswered() {
   const auto lost = std::exchange(awaited, {});
   for (auto& sent : lost)
     if (sent.number)
@@ -55,7 +55,7 @@ bool Drafts::ReturnAwaited() {
   return !lost.empty();
 }
 
-bool Drafts::ReturnUnsure(const std::vector<std::int64_t>& granted) {
+bool Drafts::RestoreUnconfirmed(const std::vector<std::int64_t>& granted) {
   auto lost = std::exchange(unsure, {});
   std::erase_if(lost, [&](auto& sent) { return std::ranges::count(granted, sent.number) != 0; });
   for (auto& sent : lost) Return(sent.line, sent.words);

@@ -19,11 +19,12 @@ class Drafts : public Singleton<Drafts> {
   void Await(const std::string& way, const std::string& line, const std::string& words,
              std::int64_t number = 0);
   void Answer(const std::string& way, bool hasArrived);
-  bool ReturnAwaited();  // false if no text was awaited; numbered texts become unsure
-  bool HasUnsure() const { return !unsure.empty(); }
-  bool ReturnUnsure(const std::vector<std::int64_t>& granted);  // except those in `granted`; false if none
-  void Follow(InputField* input, std::string line);             // shows the draft, and saves changes
-  void SetOwner(int player);                                    // another player clears all
+  bool RestoreUnanswered();  // false if no text was awaited; numbered texts become unsure
+  bool HasUnconfirmed() const { return !unsure.empty(); }
+  bool RestoreUnconfirmed(
+      const std::vector<std::int64_t>& granted);     // except those in `granted`; false if none
+  void Follow(InputField* input, std::string line);  // shows the draft, and saves changes
+  void SetOwner(int player);                         // another player clears all
 
  private:
   struct Draft {

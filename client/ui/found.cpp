@@ -2,12 +2,12 @@
 
 #include "engine/base/missing.hpp"
 
-std::string& LatestMiss() {
+std::string& LatestLookupError() {
   static std::string text;
   return text;
 }
 
 void Miss(const std::string& kind, const std::string& path, const std::string& owner) {
-  LatestMiss() = owner + " has no " + kind + " " + path;
+  LatestLookupError() = owner + " has no " + kind + " " + path;
   Missing::Report(kind, path + " in " + owner);
 }

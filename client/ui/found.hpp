@@ -4,7 +4,7 @@
 
 #include "engine/base/value.hpp"
 
-std::string& LatestMiss();  // error text of the latest failed look-up
+std::string& LatestLookupError();  // error text of the latest failed look-up
 void Miss(const std::string& kind, const std::string& path, const std::string& owner);
 
 // A look-up's result. Dereferencing none throws an error with the missing path.
@@ -13,7 +13,7 @@ class Found : public Maybe<T> {
  public:
   using Maybe<T>::Maybe;
   T* operator->() const {
-    if (!*this) throw std::runtime_error(LatestMiss());
+    if (!*this) throw std::runtime_error(LatestLookupError());
     return this->get();
   }
   T& operator*() const { return *operator->(); }

@@ -17,7 +17,7 @@ struct LeftWindows::State {
     ReadingPlace place;
   };
   std::vector<Tab> tabs;
-  std::vector<std::pair<std::string, Args>> more;  // state of each SavesState part, by path
+  std::vector<std::pair<std::string, Args>> more;  // state of each RestorableComponent part, by path
   std::vector<List> lists;
 
   explicit State(const Node& root) {
@@ -32,7 +32,8 @@ struct LeftWindows::State {
           !path.empty() && (tab->Value() || !tab->Group()) && !tab->node->Get<KeptElsewhere>())
         tabs.push_back({path, tab->Value(), tab->node->IsActive()});
     for (auto* part : root.AllInChildren<Component>())
-      if (const auto* own = dynamic_cast<SavesState*>(part)) more.emplace_back(pathOf(*part), own->State());
+      if (const auto* own = dynamic_cast<RestorableComponent*>(part))
+        more.emplace_back(pathOf(*part), own->State());
     for (auto* view : root.AllInChildren<ScrollView>())
       if (const auto path = pathOf(*view); !path.empty() && view->IsActive() && view->GetPanel())
         if (const ReadingPlace place(*view); !place.IsEmpty()) lists.push_back({path, place});
@@ -58,7 +59,7 @@ class StateRestorer : public Component, public Ears {
     asked = Time::Real();
     SwitchTabs();
     for (auto& [path, state] : left->more)
-      if (const auto own = Part<SavesState>(path)) own->Restore(state);
+      if (const auto own = Part<RestorableComponent>(path)) own->Restore(state);
   }
   void LateUpdate() override {
     if (IsTouched() && std::exchange(isHers, true)) return ::Destroy(this);
@@ -118,14 +119,14 @@ class StateRestorer : public Component, public Ears {
 };
 CLASS(StateRestorer, Component);
 
-std::vector<void (*)()>& Memories() {
+std::vector<void (*)()>& AccountStateClearers() {
   static std::vector<void (*)()> all;
   return all;
 }
 
 }  // namespace
 
-EndsWithAccount::EndsWithAccount(void (*forget)()) { Memories().push_back(forget); }
+AccountChangeCleanup::AccountChangeCleanup(void (*forget)()) { AccountStateClearers().push_back(forget); }
 
 CLASS(KeptElsewhere, Component);
 CLASS(LeftWindows, LuaObjectBase);
@@ -134,7 +135,7 @@ METHODS(LeftWindows, ExpectReturn);
 LeftWindows::LeftWindows() {
   Listen(MH_RESET, MA_RESET, [this](Args) {
     all.clear();
-    for (auto* forget : Memories()) forget();
+    for (auto* forget : AccountStateClearers()) forget();
   });
 }
 

@@ -23,9 +23,9 @@ class LeftWindows : public Singleton<LeftWindows>, public Ears {
 };
 
 // For components with more state to restore than tabs and lists, such as a search.
-class SavesState {
+class RestorableComponent {
  public:
-  virtual ~SavesState() = default;
+  virtual ~RestorableComponent() = default;
   virtual Args State() const = 0;
   virtual void Restore(Args state) = 0;  // runs after the tabs
 };
@@ -35,7 +35,7 @@ class KeptElsewhere : public Component {};
 
 // For a window that keeps more state itself. Clears it when the account may change:
 //
-//   const EndsWithAccount kPlace([] { MuseumWindow::curPos = std::nullopt; });
-struct EndsWithAccount {
-  explicit EndsWithAccount(void (*forget)());
+//   const AccountChangeCleanup kPlace([] { MuseumWindow::curPos = std::nullopt; });
+struct AccountChangeCleanup {
+  explicit AccountChangeCleanup(void (*forget)());
 };

@@ -22,7 +22,7 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
 std::string FileOf(const std::string& templateName) { return "UI/" + templateName + ".tmpl"; }
 
 // Returns the saved state, none if the window opens with other parameters.
-LeftWindows::Left HowLeft(const std::string& winName, const Args& pars) {
+LeftWindows::Left TakeSavedState(const std::string& winName, const Args& pars) {
   const auto& before = UIManager::Instance().OpenWindowStack();
   const auto entry = std::ranges::find(before, winName, &UIManager::WinNameParam::winname);
   const bool isReturn =
@@ -32,10 +32,10 @@ LeftWindows::Left HowLeft(const std::string& winName, const Args& pars) {
 
 // Returns to the previous window after one failed to open. Does not repeat if that fails, too: it might
 // reopen the first one.
-void FallBack() {
+void ReturnToPreviousWindow() {
   static bool isFalling = false;
   if (std::exchange(isFalling, true)) return;
-  Guarded("go back", [] { UIManager::ReturnOpenWindow(); });
+  RunGuarded("go back", [] { UIManager::ReturnOpenWindow(); });
   isFalling = false;
 }
 }  // namespace
@@ -63,7 +63,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
       return false;
     }
     if (!window->Root && !original) return fail();  // missing in this release: keep the current window
-    left = HowLeft(winName, pars);
+    left = TakeSavedState(winName, pars);
     const bool back = all.UpdateOpenList(winName);
     all.CloseCurOpenWindow(back);
     all.curOpenWindow = winName;
@@ -81,7 +81,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
       std::erase(all.openingHoverWindow, winName);
       if (all.curOpenWindow == winName) {
         all.curOpenWindow.clear();
-        FallBack();
+        ReturnToPreviousWindow();
       }
       throw;
     }
@@ -94,9 +94,9 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
     return isOpen;
   } catch (...) {  // half-initialised, it would cover the others
     if (Contains(all.openingHoverWindow, winName))
-      Guarded("close " + winName, [&] { CloseWindow(winName, true); });
+      RunGuarded("close " + winName, [&] { CloseWindow(winName, true); });
     else if (all.curOpenWindow == winName)
-      FallBack();
+      ReturnToPreviousWindow();
     throw;
   }
 }
@@ -186,14 +186,14 @@ void UIManager::AppendOpenWindow(const std::string& winName, Args param) {
   openWindowStack.push_back({winName, std::move(param)});
   const auto window = GetWindow(winName);
   if (window && window->Root)
-    Guarded("look at " + winName, [&] { LeftWindows::Instance().Leave(winName, *window->Root); });
+    RunGuarded("look at " + winName, [&] { LeftWindows::Instance().Leave(winName, *window->Root); });
 }
 
 void UIManager::CloseCurOpenWindow(bool user) {
   if (curOpenWindow.empty()) return;
   const bool before = std::exchange(replacing, true);
   // A window that fails to close must not keep the next one from opening.
-  Guarded("close " + curOpenWindow, [&] { CloseWindow(std::string(curOpenWindow), user); });
+  RunGuarded("close " + curOpenWindow, [&] { CloseWindow(std::string(curOpenWindow), user); });
   replacing = before;
 }
 
@@ -216,7 +216,7 @@ void UIManager::CloseAllWindow() {
 void UIManager::CloseAllHoverWindow() {
   SCRIPTED_STATIC(UIManager, CloseAllHoverWindow);
   for (const std::string& name : std::vector(Instance().openingHoverWindow))
-    if (name != kEffects) Guarded("close " + name, [&] { CloseWindow(name, true); });
+    if (name != kEffects) RunGuarded("close " + name, [&] { CloseWindow(name, true); });
 }
 
 void UIManager::PopToOpenWindowStack(std::string winName) {
@@ -272,7 +272,7 @@ void UIManager::Update(float seconds) {
     if (Contains(all.removeList, name)) continue;
     UIWindow* window = all.updateWindow[name].get();
     bool finished = !window;
-    if (window) Guarded("update " + name, [&] { finished = window->Update(seconds); });
+    if (window) RunGuarded("update " + name, [&] { finished = window->Update(seconds); });
     if (finished && !Contains(all.removeList, name)) all.removeList.push_back(name);
   }
   for (const std::string& name : all.removeList) {

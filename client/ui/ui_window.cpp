@@ -208,7 +208,7 @@ void UIWindow::TweenFinish(Args pars) {
 void UIWindow::Hide() {
   if (!Root) return;
   EnableTaps(false);
-  if (!closedByPlayer) RecentChanges::NoteClosing(Root.get());
+  if (!closedByPlayer) RecentChanges::NoteWindowClosed(Root.get());
   Root->SetActive(false);
 }
 

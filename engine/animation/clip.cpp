@@ -14,11 +14,11 @@ constexpr std::uint32_t kFormat = 0x324d4e41;  // "ANM2"
 using Kind = AnimationClip::Kind;
 
 // Most keys are rotations, and 16 bits per component are precise enough.
-using PackedTurn = std::array<std::int16_t, 4>;
+using PackedRotation = std::array<std::int16_t, 4>;
 constexpr float kPackedOne = 32767;
 
-void AddTurns(ByteWriter& out, const std::vector<Vector4>& turns) {
-  std::vector<PackedTurn> packed(turns.size());
+void WriteRotations(ByteWriter& out, const std::vector<Vector4>& turns) {
+  std::vector<PackedRotation> packed(turns.size());
   for (std::size_t i = 0; i < turns.size(); ++i)
     for (int part = 0; part < 4; ++part)
       packed[i][part] =
@@ -26,8 +26,8 @@ void AddTurns(ByteWriter& out, const std::vector<Vector4>& turns) {
   out.AddList(packed);
 }
 
-void GetTurns(ByteReader& in, std::vector<Vector4>& turns) {
-  std::vector<PackedTurn> packed;
+void ReadRotations(ByteReader& in, std::vector<Vector4>& turns) {
+  std::vector<PackedRotation> packed;
   in.GetList(packed);
   turns.reserve(packed.size());
   for (auto [x, y, z, w] : packed) turns.push_back(Vector4(x, y, z, w) / kPackedOne);
@@ -84,7 +84,7 @@ std::string AnimationClip::Write() const {
     out.Add(track.kind);
     out.AddList(track.times);
     if (track.kind == Kind::Rotation)
-      AddTurns(out, track.values);
+      WriteRotations(out, track.values);
     else
       out.AddList(track.values);
   }
@@ -110,7 +110,7 @@ std::shared_ptr<AnimationClip> AnimationClip::Read(std::string_view bytes) {
     track.kind = in.Get<Kind>();
     in.GetList(track.times);
     if (track.kind == Kind::Rotation)
-      GetTurns(in, track.values);
+      ReadRotations(in, track.values);
     else
       in.GetList(track.values);
     if (track.times.empty() || track.times.size() != track.values.size())

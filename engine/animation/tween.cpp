@@ -2,11 +2,11 @@
 
 #include "engine/objects/world.hpp"
 
-enum class Moved { Place, Rotation, Scale, Alpha, Other };
+enum class TweenedProperty { Place, Rotation, Scale, Alpha, Other };
 
 struct Tween::Running {
   Ref<Node> node;
-  Moved moves = Moved::Other;
+  TweenedProperty moves = TweenedProperty::Other;
   std::function<std::function<void(float)>(Node&)> begin;  // reads the start values; returns `step`
   std::function<void(float)> step;
   float seconds = 0, delay = 0, time = 0;
@@ -24,12 +24,12 @@ std::vector<std::shared_ptr<Tween::Running>> tweens;
 void End(Tween::Running& tween) {
   tween.over = true;
   for (auto& callback : std::exchange(tween.finished, {}))
-    Guarded("the end of a movement", [&] { callback(); });
+    RunGuarded("the end of a movement", [&] { callback(); });
 }
 
 // A new tween ends the older one of its kind, without callbacks, as the two would fight over the object.
-void EndOlder(const Tween::Running& tween) {
-  if (tween.moves == Moved::Other) return;
+void EndReplacedTweens(const Tween::Running& tween) {
+  if (tween.moves == TweenedProperty::Other) return;
   for (auto& other : tweens)
     if (other.get() != &tween && other->step && other->moves == tween.moves && other->node == tween.node)
       other->over = true;
@@ -45,7 +45,7 @@ void Advance(Tween::Running& tween, float seconds) {
   float time = tween.time - tween.delay;
   if (time < 0) return;
   if (!tween.step) {
-    EndOlder(tween);
+    EndReplacedTweens(tween);
     tween.step = tween.begin(*node);
   }
   float part = tween.seconds > 0 ? time / tween.seconds : 1;
@@ -72,13 +72,14 @@ void AdvanceAll() {
   auto running = tweens;
   std::erase_if(running, IsWaiting);
   for (auto& tween : running)  // first: replaced tweens must not run callbacks
-    if (!tween->over && !tween->step && tween->delay <= 0) EndOlder(*tween);
+    if (!tween->over && !tween->step && tween->delay <= 0) EndReplacedTweens(*tween);
   for (auto& tween : running)
-    if (!tween->over) Guarded("a movement", [&] { Advance(*tween, Time::Frame()); });
+    if (!tween->over) RunGuarded("a movement", [&] { Advance(*tween, Time::Frame()); });
   std::erase_if(tweens, [](auto& tween) { return tween->over; });
 }
 
-Tween Start(Node* node, Moved moves, float seconds, std::function<std::function<void(float)>(Node&)> begin) {
+Tween Start(Node* node, TweenedProperty moves, float seconds,
+            std::function<std::function<void(float)>(Node&)> begin) {
   static const bool joined = (World::On(World::Phase::Animate, "movements", AdvanceAll), true);
   static_cast<void>(joined);
   auto tween = std::make_shared<Tween::Running>();
@@ -134,7 +135,7 @@ float Eased(Ease ease, float t) {
 }
 
 Tween Tween::Move(Node* node, Vector3 to, float seconds, bool local) {
-  return Start(node, Moved::Place, seconds, [=](Node& moved) {
+  return Start(node, TweenedProperty::Place, seconds, [=](Node& moved) {
     Vector3 from = local ? moved.LocalPosition() : moved.Position();
     return
         [node = Ref<Node>(&moved), from, to, local](float t) { MoveTo(node, from + (to - from) * t, local); };
@@ -142,7 +143,7 @@ Tween Tween::Move(Node* node, Vector3 to, float seconds, bool local) {
 }
 
 Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, bool local) {
-  return Start(node, Moved::Place, seconds, [=](Node& moved) {
+  return Start(node, TweenedProperty::Place, seconds, [=](Node& moved) {
     return [node = Ref<Node>(&moved), points, local](float t) {
       auto left = points;  // de Casteljau's algorithm
       for (std::size_t count = left.size(); count > 1; --count)
@@ -155,7 +156,7 @@ Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, b
 Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds, bool local) {
   float whole = 0;
   for (float leg : seconds) whole += leg;
-  return Start(node, Moved::Place, whole,
+  return Start(node, TweenedProperty::Place, whole,
                [=](Node& moved) {
                  auto all = points;
                  all.insert(all.begin(), local ? moved.LocalPosition() : moved.Position());
@@ -173,16 +174,16 @@ Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float
 }
 
 Tween Tween::Turn(Node* node, Vector3 angles, float seconds, bool local) {
-  return Start(node, Moved::Rotation, seconds,
+  return Start(node, TweenedProperty::Rotation, seconds,
                [=](Node& moved) { return RotationStep(moved, FromEuler(angles), local); });
 }
 Tween Tween::LookAt(Node* node, Vector3 point, float seconds) {
   Vector3 way = node->Position();
-  return Start(node, Moved::Rotation, seconds,
+  return Start(node, TweenedProperty::Rotation, seconds,
                [=](Node& moved) { return RotationStep(moved, LookRotation(point - way), false); });
 }
 Tween Tween::Scale(Node* node, Vector3 to, float seconds) {
-  return Start(node, Moved::Scale, seconds, [=](Node& moved) {
+  return Start(node, TweenedProperty::Scale, seconds, [=](Node& moved) {
     return [node = Ref<Node>(&moved), from = moved.LocalScale(), to](float t) {
       node->SetLocalScale(from + (to - from) * t);
     };
@@ -190,7 +191,7 @@ Tween Tween::Scale(Node* node, Vector3 to, float seconds) {
 }
 
 Tween Tween::Fade(Node* node, float alpha, float seconds) {
-  return Start(node, Moved::Alpha, seconds, [=](Node& moved) {
+  return Start(node, TweenedProperty::Alpha, seconds, [=](Node& moved) {
     std::vector<std::pair<Ref<Component>, float>> found;
     FindFadeable(moved, found);
     return [found, alpha](float t) {
@@ -202,7 +203,7 @@ Tween Tween::Fade(Node* node, float alpha, float seconds) {
 }
 
 Tween Tween::Run(Node* node, float seconds, std::function<void(float)> step) {
-  return Start(node, Moved::Other, seconds, [step = std::move(step)](Node&) { return step; });
+  return Start(node, TweenedProperty::Other, seconds, [step = std::move(step)](Node&) { return step; });
 }
 
 Tween& Tween::After(float seconds) { return running->delay = seconds, *this; }

@@ -21,7 +21,7 @@ class Tasks {
       ++running;
     }
     std::thread([this, task = std::move(task)]() mutable {
-      Guarded("a task in the background", task);
+      RunGuarded("a task in the background", task);
       task = nullptr;
       std::scoped_lock lock(mutex);
       --running;

@@ -79,7 +79,7 @@ class CallbackList {
   void Run(std::string_view place, A... a) const {
     auto running = items;
     for (auto& item : running)
-      if (std::find(items.begin(), items.end(), item) != items.end()) Guarded(place, [&] { item(a...); });
+      if (std::find(items.begin(), items.end(), item) != items.end()) RunGuarded(place, [&] { item(a...); });
   }
 
  private:

@@ -8,21 +8,21 @@ namespace reflect {
 namespace {
 
 bool IsNumber(const Type& type) { return type.kind == Kind::Int || type.kind == Kind::Float; }
-bool IsDistinct(const Type& type) { return type.isEnum && reflect::IsDistinct(*type.id); }
+bool IsDistinctEnum(const Type& type) { return type.isEnum && reflect::IsDistinctEnum(*type.id); }
 bool IsChangedInPlace(const Type& type) { return (type.list || type.map) && !type.target; }
 
 // How badly a value fits a parameter's type, to pick an overload: Load(file) or Load(bytes).
 enum Distance { Exact = 0, Converts = 1, Serves = 2, Wrong = 1000 };
 
-Distance NumberDistance(const Type& type, const Type& given) {
+Distance NumberConversionCost(const Type& type, const Type& given) {
   if (!IsNumber(given)) return Wrong;
   if (given.isEnum && *given.id == *type.id) return Exact;
-  if (IsDistinct(given)) return Wrong;
-  if (IsDistinct(type)) return Serves;
+  if (IsDistinctEnum(given)) return Wrong;
+  if (IsDistinctEnum(type)) return Serves;
   return type.kind == given.kind && !given.isEnum && !type.isEnum ? Exact : Converts;
 }
 
-Distance RecordDistance(const Type& type, const Value& value) {
+Distance RecordConversionCost(const Type& type, const Value& value) {
   if (value.type->kind == Kind::Object) {
     Object* object = Handle::Find(value.owner);
     return object && ClassInfo::Of(object).Is(ClassInfo::Find(*type.target)) ? Converts : Wrong;
@@ -33,7 +33,7 @@ Distance RecordDistance(const Type& type, const Value& value) {
   return info && info->Is(ClassInfo::Find(*type.target)) ? Converts : Serves;
 }
 
-Distance DistanceOf(const Method& method, std::size_t parameter, const Value& value) {
+Distance ConversionCost(const Method& method, std::size_t parameter, const Value& value) {
   const Type& type = *method.types[parameter + 1];
   if (*type.id == typeid(Value)) return Serves;
   if (value.IsNone()) {
@@ -41,8 +41,8 @@ Distance DistanceOf(const Method& method, std::size_t parameter, const Value& va
     return IsNumber(type) || method.IsRequired(parameter) ? Wrong : Converts;
   }
   const Kind given = value.type->kind;
-  if (IsNumber(type)) return NumberDistance(type, *value.type);
-  if (type.kind == Kind::Record && type.target) return RecordDistance(type, value);
+  if (IsNumber(type)) return NumberConversionCost(type, *value.type);
+  if (type.kind == Kind::Record && type.target) return RecordConversionCost(type, value);
   if (type.kind == Kind::Object)
     return (given == Kind::Object || given == Kind::Record) &&
                    (!type.cast || given == Kind::Record || type.cast(Handle::Find(value.owner)))
@@ -53,12 +53,12 @@ Distance DistanceOf(const Method& method, std::size_t parameter, const Value& va
   return type.kind == given ? Exact : Wrong;
 }
 
-int DistanceOf(const Method& method, const Value* arguments, std::size_t count) {
+int ConversionCost(const Method& method, const Value* arguments, std::size_t count) {
   constexpr int kEachTooMany = 100, kEachLeftOut = 20;
   int distance = count > method.count ? static_cast<int>(count - method.count) * kEachTooMany : 0;
   for (std::size_t i = 0; i < method.count; ++i)
-    distance +=
-        i < count ? DistanceOf(method, i, arguments[i]) : kEachLeftOut + DistanceOf(method, i, Value());
+    distance += i < count ? ConversionCost(method, i, arguments[i])
+                          : kEachLeftOut + ConversionCost(method, i, Value());
   return distance;
 }
 
@@ -75,8 +75,8 @@ bool AcceptsArguments(const ReplacedCall& call, const Value* arguments, std::siz
   if (count < method.count) return false;
   for (std::size_t i = 0; i < count; ++i) {
     const Value& value = arguments[i];
-    if (value.IsNone() && (i >= method.count || call.HasNone(i))) continue;
-    if (i >= method.count || DistanceOf(method, i, value) >= Wrong) return false;
+    if (value.IsNone() && (i >= method.count || call.IsNil(i))) continue;
+    if (i >= method.count || ConversionCost(method, i, value) >= Wrong) return false;
     if (!value.IsNone() && value.type->isEnum && *value.type->id != *method.types[i + 1]->id) return false;
   }
   return true;
@@ -97,7 +97,7 @@ void MakeArgument(void* place, const Method& method, std::size_t parameter, cons
   const Type& type = *method.types[parameter + 1];
   const bool isNoText = type.kind == Kind::Text && value.IsNone() && !type.isOptional;
   try {
-    if (value.type && IsNumber(type) && IsDistinct(*value.type) && *value.type->id != *type.id)
+    if (value.type && IsNumber(type) && IsDistinctEnum(*value.type) && *value.type->id != *type.id)
       ThrowWrongType(value, *type.id);
     type.make(place, isNoText ? noText : value);
   } catch (std::runtime_error& error) {
@@ -166,7 +166,7 @@ Method* FindOverload(const std::vector<Method*>& overloads, const Value* argumen
   Method *best = nullptr, *rival = nullptr;
   int least = 0;
   for (Method* method : overloads) {
-    int distance = DistanceOf(*method, arguments, count);
+    int distance = ConversionCost(*method, arguments, count);
     if (!best || distance < least)
       best = method, least = distance, rival = nullptr;
     else if (distance == least && DifferByEnumeration(*best, *method))
@@ -180,7 +180,7 @@ Method* FindOverload(const std::vector<Method*>& overloads, const Value* argumen
 
 bool Method::IsRequired(std::size_t parameter) const {
   const Type& type = *types[parameter + 1];
-  return type.PointsAtOther() && !type.out && !(mayBeNone >> parameter % 32 & 1);
+  return type.IsReference() && !type.out && !(mayBeNone >> parameter % 32 & 1);
 }
 
 void Method::RunBody(Object* self, void** arguments, void* result) const {
@@ -200,7 +200,7 @@ Value Method::Call(Object* self, const Value* values, std::size_t given, std::ve
   while (frame.made < count) {
     const Type& type = *types[frame.made + 1];
     const Value& value = values[frame.made];
-    if (value.IsNone() && IsRequired(frame.made) && !(from && from->HasNone(frame.made)))
+    if (value.IsNone() && IsRequired(frame.made) && !(from && from->IsNil(frame.made)))
       throw std::runtime_error(FullName(*this) + ": " + ParameterName(*this, frame.made) + " is nil");
     void* place = frame.places[frame.made] = frame.Room(type);
     MakeArgument(place, *this, frame.made, value);

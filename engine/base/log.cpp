@@ -41,7 +41,7 @@ LogSink SetLogSink(LogSink sink) {
   return std::exchange(Sink(), std::move(sink));
 }
 
-void Guarded(std::string_view place, const std::function<void()>& handler) {
+void RunGuarded(std::string_view place, const std::function<void()>& handler) {
   try {
     handler();
   } catch (const std::exception& error) {

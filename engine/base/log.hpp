@@ -16,4 +16,4 @@ using LogSink = std::function<void(LogLevel, std::string_view)>;
 LogSink SetLogSink(LogSink sink);  // returns the old sink
 
 // Runs a handler and logs its exception, if any, with `place`.
-void Guarded(std::string_view place, const std::function<void()>& handler);
+void RunGuarded(std::string_view place, const std::function<void()>& handler);

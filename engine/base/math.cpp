@@ -19,7 +19,7 @@ Color Lerp(const Color& from, const Color& to, float t) {
   return {Lerp(from.r, to.r, t), Lerp(from.g, to.g, t), Lerp(from.b, to.b, t), Lerp(from.a, to.a, t)};
 }
 
-bool Near(const Vector3& a, const Vector3& b) { return glm::dot(a - b, a - b) < 1e-10f; }
+bool AreNearlyEqual(const Vector3& a, const Vector3& b) { return glm::dot(a - b, a - b) < 1e-10f; }
 
 float Angle(const Vector2& a, const Vector2& b) {
   float lengths = std::sqrt(glm::dot(a, a) * glm::dot(b, b));

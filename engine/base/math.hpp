@@ -66,9 +66,9 @@ inline Vector3 Lerp(const Vector3& from, const Vector3& to, float t) {
   return from + (to - from) * Clamp01(t);
 }
 Color Lerp(const Color& from, const Color& to, float t);
-bool Near(const Vector3& a, const Vector3& b);    // equal but for rounding
-float Angle(const Vector2& a, const Vector2& b);  // 0 to 180 degrees
-Vector3 Normalized(const Vector3& v);             // zero stays zero
+bool AreNearlyEqual(const Vector3& a, const Vector3& b);  // equal but for rounding
+float Angle(const Vector2& a, const Vector2& b);          // 0 to 180 degrees
+Vector3 Normalized(const Vector3& v);                     // zero stays zero
 
 // Rotates about z, then x, then y.
 Quaternion FromEuler(const Vector3& degrees);

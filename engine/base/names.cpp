@@ -10,7 +10,7 @@ namespace reflect {
 
 namespace {
 
-std::vector<const EnumNames*>& Defined() {
+std::vector<const EnumNames*>& DefinedEnums() {
   static std::vector<const EnumNames*> all;
   return all;
 }
@@ -64,14 +64,14 @@ const EnumNames& DefineEnum(const std::type_info& type, std::string_view members
     }
     names->members.push_back({std::string(name), next++});
   }
-  Defined().push_back(names);
+  DefinedEnums().push_back(names);
   return *names;
 }
 
-const EnumNames& AlsoKnownAs(const EnumNames& names, std::string other) {
-  return *Defined().emplace_back(new EnumNames{std::move(other), names.members, names.id});
+const EnumNames& AddEnumAlias(const EnumNames& names, std::string other) {
+  return *DefinedEnums().emplace_back(new EnumNames{std::move(other), names.members, names.id});
 }
 
-const std::vector<const EnumNames*>& AllEnums() { return Defined(); }
+const std::vector<const EnumNames*>& AllEnums() { return DefinedEnums(); }
 
 }  // namespace reflect

@@ -9,8 +9,8 @@
       ::reflect::DefineEnum(typeid(E), #__VA_ARGS__)
 
 namespace reflect {
-const EnumNames& AlsoKnownAs(const EnumNames& names, std::string other);
+const EnumNames& AddEnumAlias(const EnumNames& names, std::string other);
 }
 #define ALSO_KNOWN_AS(E, name)                                                            \
   [[maybe_unused]] static const ::reflect::EnumNames& REFLECT_JOIN(names_, __COUNTER__) = \
-      ::reflect::AlsoKnownAs(EnumNamesOf(E{}), name)
+      ::reflect::AddEnumAlias(EnumNamesOf(E{}), name)

@@ -22,7 +22,7 @@ std::array<std::atomic<Slot*>, 1024> pages{};
 std::mutex mutex;
 std::uint32_t used = 1, lastId = 0;  // slot 0 is reserved for empty Refs
 
-std::vector<std::uint32_t>& FreeSlots() {
+std::vector<std::uint32_t>& FreeSlotList() {
   static auto* slots = new std::vector<std::uint32_t>;  // never freed: other static objects use it at exit
   return *slots;
 }
@@ -34,7 +34,7 @@ Slot& At(std::uint32_t slot) {
 Handle Take(Object* object) {
   std::scoped_lock lock(mutex);
   std::uint32_t slot;
-  if (auto& free = FreeSlots(); !free.empty()) {
+  if (auto& free = FreeSlotList(); !free.empty()) {
     slot = free.back();
     free.pop_back();
   } else {
@@ -55,7 +55,7 @@ std::vector<std::function<void(Object*)>>& Stops() {
   return stops;
 }
 
-std::vector<int>& WatchedEnds() {  // ids to report
+std::vector<int>& EndedWatchedIds() {  // ids to report
   static auto* ids = new std::vector<int>;
   return *ids;
 }
@@ -79,8 +79,8 @@ Object::Object() : handle(Take(this)) {}
 Object::~Object() {
   At(handle.slot).id = 0;
   std::scoped_lock lock(mutex);
-  if (std::exchange(At(handle.slot).isWatched, false)) WatchedEnds().push_back(Id());
-  FreeSlots().push_back(handle.slot);
+  if (std::exchange(At(handle.slot).isWatched, false)) EndedWatchedIds().push_back(Id());
+  FreeSlotList().push_back(handle.slot);
 }
 
 void Destroy(Object* object) {
@@ -103,7 +103,7 @@ void FinishDestroyed() {
   std::vector<int> gone;
   {
     std::scoped_lock lock(mutex);
-    gone.swap(WatchedEnds());
+    gone.swap(EndedWatchedIds());
   }
   for (int id : gone) tellWatchedEnd(id);
 }

@@ -19,14 +19,14 @@ R Ask(std::shared_ptr<C> record, A... arguments) {
   return ((*record).*member)(static_cast<A&&>(arguments)...);
 }
 template <auto member>
-struct OfRecord;
+struct BoundToRecord;
 template <class R, class C, class... A, R (C::*member)(A...)>
-struct OfRecord<member> : Bound<&Ask<member, R, C, A...>> {};
+struct BoundToRecord<member> : Bound<&Ask<member, R, C, A...>> {};
 template <class R, class C, class... A, R (C::*member)(A...) const>
-struct OfRecord<member> : Bound<&Ask<member, R, C, A...>> {};
+struct BoundToRecord<member> : Bound<&Ask<member, R, C, A...>> {};
 
 template <class Call>
-constexpr Method MethodOf(const std::type_info& record, const char* name) {
+constexpr Method MakeRecordMethod(const std::type_info& record, const char* name) {
   const std::uint8_t count = std::size(Call::types) - 1;
   return {&record, name, Call::types, &Call::Call, count, true, false, true};
 }
@@ -36,11 +36,12 @@ constexpr Method MethodOf(const std::type_info& record, const char* name) {
 #define COMPARED(C) OFFERED(C, ::reflect::kEqual, &::reflect::AreEqual<C>)
 // Adds a function to the record's methods, under `name`.
 #define OFFERED(C, name, function) REFLECT_OFFERED(C, name, function, REFLECT_JOIN(offered_, __COUNTER__))
-#define REFLECT_OFFERED(C, name, function, id)                                                              \
-  static constinit ::reflect::Method id = ::reflect::MethodOf<::reflect::Bound<function>>(typeid(C), name); \
+#define REFLECT_OFFERED(C, name, function, id)                                  \
+  static constinit ::reflect::Method id =                                       \
+      ::reflect::MakeRecordMethod<::reflect::Bound<function>>(typeid(C), name); \
   REFLECT_KEEP("scripted_methods")::reflect::Method* const REFLECT_JOIN(id, _entry) = &id
 
-#define REFLECT_OF_RECORD(a, i) ::reflect::MethodOf<::reflect::OfRecord<&C_::a>>(typeid(C_), #a)
+#define REFLECT_OF_RECORD(a, i) ::reflect::MakeRecordMethod<::reflect::BoundToRecord<&C_::a>>(typeid(C_), #a)
 #define RECORD_METHODS(C, ...) REFLECT_RECORD_METHODS(C, REFLECT_JOIN(methods_, __COUNTER__), __VA_ARGS__)
 #define REFLECT_RECORD_METHODS(C, entry, ...)                                                             \
   namespace { /* another source may count to the same name */                                             \

@@ -21,7 +21,7 @@ namespace {
 
 // Index of a parameter, by its name or its number from 1; `count` or more if unknown. The number 0 is the
 // result, with index -1.
-std::size_t PlaceOfParameter(const Method& method, std::string_view name) {
+std::size_t IndexOfParameter(const Method& method, std::string_view name) {
   if (auto number = ToNumber<int>(name)) return static_cast<std::size_t>(*number - 1);
   std::size_t place = 0;
   for (auto parameter : Split(method.parameters, ',')) {
@@ -31,13 +31,13 @@ std::size_t PlaceOfParameter(const Method& method, std::string_view name) {
   return method.count;
 }
 
-void AllowNoArgument(ClassInfo& info, const Remark& remark) {
+void AllowNilArguments(ClassInfo& info, const Remark& remark) {
   auto overloads = info.methods.find(remark.name);
   for (auto name : Split(remark.parameters, ',')) {
     bool known = false;
     if (overloads != info.methods.end())
       for (Method* method : overloads->second)
-        if (std::size_t place = PlaceOfParameter(*method, Trim(name)); place + 1 <= method->count) {
+        if (std::size_t place = IndexOfParameter(*method, Trim(name)); place + 1 <= method->count) {
           method->mayBeNone |= 1u << place % 32;
           known = true;
         }
@@ -67,7 +67,7 @@ struct Table {
   }
 
   // Adds inherited overloads that the class does not override: unlike C++, scripts can call them.
-  void FindInheritedForms(const ClassInfo& info) {
+  void AddInheritedOverloads(const ClassInfo& info) {
     for (auto& [name, own] : info.methods) {
       if (name == kConstructor) continue;
       auto forms = own;
@@ -80,8 +80,8 @@ struct Table {
     }
   }
 
-  void AllowNone(ClassInfo& info, const Remark& remark) {
-    if (*remark.parameters) return AllowNoArgument(info, remark);
+  void AllowNil(ClassInfo& info, const Remark& remark) {
+    if (*remark.parameters) return AllowNilArguments(info, remark);
     auto field = std::ranges::find(info.fields, std::string_view(remark.name), &Field::name);
     if (field == info.fields.end())
       return LogError(Format("MAY_BE_NONE: {0} has no field {1}", info.name, remark.name));
@@ -109,12 +109,12 @@ struct Table {
     for (auto* p = __start_scripted_methods; p != __stop_scripted_methods; ++p)
       At(*(*p)->owner).methods[(*p)->name].push_back(*p);
     for (auto* p = __start_scripted_remarks; p != __stop_scripted_remarks; ++p) {
-      if ((*p)->kind == Remark::MayBeNone) AllowNone(At(*(*p)->id), **p);
+      if ((*p)->kind == Remark::MayBeNone) AllowNil(At(*(*p)->id), **p);
       if ((*p)->kind == Remark::KnownAs) At(*(*p)->id).name = (*p)->name;
       if ((*p)->kind == Remark::Distinct) distinct.push_back((*p)->id);
     }
     for (auto& [id, info] : byType) {
-      FindInheritedForms(info);
+      AddInheritedOverloads(info);
       all.push_back(&info);
       byName[info.name] = &info;
     }
@@ -124,7 +124,7 @@ struct Table {
   }
 };
 
-Table& TheTable() {
+Table& ClassTable() {
   static Table table;
   return table;
 }
@@ -132,7 +132,7 @@ Table& TheTable() {
 }  // namespace
 
 ClassInfo* ClassInfo::Find(const std::type_info& id) {
-  auto& table = TheTable().byType;
+  auto& table = ClassTable().byType;
   if (auto found = table.find(id); found != table.end()) return &found->second;
   // A class without an entry, such as a template instance, uses its nearest base.
   auto* derived = dynamic_cast<const abi::__si_class_type_info*>(&id);
@@ -140,7 +140,7 @@ ClassInfo* ClassInfo::Find(const std::type_info& id) {
 }
 
 ClassInfo* ClassInfo::Find(std::string_view name) {
-  auto& table = TheTable().byName;
+  auto& table = ClassTable().byName;
   auto found = table.find(name);
   return found == table.end() ? nullptr : found->second;
 }
@@ -150,7 +150,7 @@ ClassInfo& ClassInfo::Of(Object* object) {
   throw std::runtime_error(ScriptName(typeid(*object)) + " has no CLASS line");
 }
 
-const std::vector<ClassInfo*>& ClassInfo::All() { return TheTable().all; }
+const std::vector<ClassInfo*>& ClassInfo::All() { return ClassTable().all; }
 
 bool ClassInfo::Is(const ClassInfo* other) const {
   for (auto* info = this; info; info = info->base)
@@ -168,18 +168,19 @@ const Field* ClassInfo::FindField(std::string_view name) const {
 const std::vector<Method*>* ClassInfo::FindMethod(std::string_view name) const {
   for (auto* info = this; info; info = info->base)
     if (auto found = info->methods.find(name); found != info->methods.end()) {
-      const auto all = TheTable().allForms.find({info, name});
-      return all == TheTable().allForms.end() ? &found->second : &all->second;
+      const auto all = ClassTable().allForms.find({info, name});
+      return all == ClassTable().allForms.end() ? &found->second : &all->second;
     }
   return nullptr;
 }
 
 bool Field::IsRequired() const {
-  return type->PointsAtOther() && std::ranges::find(TheTable().mayBeNone, this) == TheTable().mayBeNone.end();
+  return type->IsReference() &&
+         std::ranges::find(ClassTable().mayBeNone, this) == ClassTable().mayBeNone.end();
 }
 
-bool IsDistinct(const std::type_info& enumeration) {
-  return std::ranges::any_of(TheTable().distinct, [&](auto* id) { return *id == enumeration; });
+bool IsDistinctEnum(const std::type_info& enumeration) {
+  return std::ranges::any_of(ClassTable().distinct, [&](auto* id) { return *id == enumeration; });
 }
 
 Value Call(Object* object, std::string_view name, const std::vector<Value>& arguments) {

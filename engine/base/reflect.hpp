@@ -33,8 +33,8 @@ struct ReplacedCall {
   static constexpr auto kResult = static_cast<std::size_t>(-1);  // the result's index: before argument 0
   const struct Method* method;
   std::uint32_t nones = 0;  // a bit for each index that is nil
-  void NoteNone(std::size_t place) { nones |= 1u << place % 32; }
-  bool HasNone(std::size_t place) const { return nones >> place % 32 & 1; }
+  void MarkNil(std::size_t place) { nones |= 1u << place % 32; }
+  bool IsNil(std::size_t place) const { return nones >> place % 32 & 1; }
 };
 
 struct Method {
@@ -89,7 +89,7 @@ struct Remark {
   const std::type_info* id;
   const char *name, *parameters;
 };
-bool IsDistinct(const std::type_info& enumeration);
+bool IsDistinctEnum(const std::type_info& enumeration);
 
 // Runtime information about a class.
 struct ClassInfo {
@@ -173,18 +173,18 @@ struct Bound<function> : BoundCall<R, void, A...> {
   static void Call(Object*, void** a, void* result) { Bound::Run(function, a, result); }
 };
 
-struct Into {  // constructs the result of the call before a comma, if any, at `place`
+struct StoreResult {  // constructs the result of the call before a comma, if any, at `place`
   void* place;
 };
 template <class T>
-void operator,(T&& value, Into into) {
+void operator,(T&& value, StoreResult into) {
   if (into.place) new (into.place) std::remove_cvref_t<T>(std::forward<T>(value));
 }
 
 // How arguments are passed to a replacement. Scalars go by value: if their address escaped, every call of the
 // method would store them first.
 template <class A>
-using Handed = std::conditional_t<std::is_scalar_v<A>, A, std::remove_reference_t<A>&>;
+using PassedArgument = std::conditional_t<std::is_scalar_v<A>, A, std::remove_reference_t<A>&>;
 
 template <class R, class... A>
 [[gnu::cold, gnu::noinline]] R Replacement(Method& method, const void* self, A... arguments) {
@@ -218,7 +218,7 @@ constexpr const char* kConstructor = "new";  // key in the method table
 
 // `Instance()` or `Ins()` returns a singleton, by pointer if it may not exist yet.
 template <class T>
-constexpr Object* (*InstanceOf())() {
+constexpr Object* (*SingletonGetter())() {
   if constexpr (!std::is_base_of_v<Object, T>)
     return nullptr;
   else if constexpr (requires(T* one) { one = &T::Instance(); })
@@ -271,26 +271,27 @@ struct reflect::TypeOf<Routine> {
 
 #define REFLECT_PASS(a, i) \
   static_cast<decltype(a)&&>(*static_cast<std::remove_reference_t<decltype(a)>*>(a_[i]))
-#define REFLECT_HANDED(a, i) ::reflect::Handed<decltype(a)>
+#define REFLECT_HANDED(a, i) ::reflect::PassedArgument<decltype(a)>
 #define REFLECT_TYPE(a, i) &::reflect::TypeOf<decltype(a)>::type
 
-#define REFLECT_METHOD(C, Name, Self, isStatic, ...)                                                        \
-  using Result_ = decltype(C::Name(__VA_ARGS__));                                                           \
-  static constexpr const ::reflect::Type* types_[] = {&::reflect::TypeOf<Result_>::type __VA_OPT__(, )      \
-                                                          REFLECT_FEW(REFLECT_TYPE, __VA_ARGS__)};          \
-  static constinit ::reflect::Method method_{                                                               \
-      &typeid(C),                                                                                           \
-      #Name,                                                                                                \
-      types_,                                                                                               \
-      []([[maybe_unused]] Object* o_, [[maybe_unused]] void** a_, [[maybe_unused]] void* r_)                \
-          __attribute__((cold, no_sanitize("address", "undefined"))) {                                      \
-            static_cast<void>((Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::Into{r_})); \
-          },                                                                                                \
-      static_cast<std::uint8_t>(std::size(types_) - 1),                                                     \
-      isStatic,                                                                                             \
-      false,                                                                                                \
-      false,                                                                                                \
-      #__VA_ARGS__};                                                                                        \
+#define REFLECT_METHOD(C, Name, Self, isStatic, ...)                                                   \
+  using Result_ = decltype(C::Name(__VA_ARGS__));                                                      \
+  static constexpr const ::reflect::Type* types_[] = {&::reflect::TypeOf<Result_>::type __VA_OPT__(, ) \
+                                                          REFLECT_FEW(REFLECT_TYPE, __VA_ARGS__)};     \
+  static constinit ::reflect::Method method_{                                                          \
+      &typeid(C),                                                                                      \
+      #Name,                                                                                           \
+      types_,                                                                                          \
+      []([[maybe_unused]] Object* o_, [[maybe_unused]] void** a_, [[maybe_unused]] void* r_)           \
+          __attribute__((cold, no_sanitize("address", "undefined"))) {                                 \
+            static_cast<void>(                                                                         \
+                (Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::StoreResult{r_}));   \
+          },                                                                                           \
+      static_cast<std::uint8_t>(std::size(types_) - 1),                                                \
+      isStatic,                                                                                        \
+      false,                                                                                           \
+      false,                                                                                           \
+      #__VA_ARGS__};                                                                                   \
   REFLECT_KEEP("scripted_methods")::reflect::Method* const entry_ = &method_
 
 #define REFLECT_REPLACEMENT(self, ...)                                                     \
@@ -309,7 +310,7 @@ struct reflect::TypeOf<Routine> {
 
 #define SCRIPTED_ROUTINE(C, Name, ...)                                                   \
   REFLECT_METHOD(C, Name, static_cast<C*>(o_)->, false, __VA_ARGS__);                    \
-  if (method_.replaced && !Routines::IsBodyOf(&method_)) [[unlikely]] {                  \
+  if (method_.replaced && !Routines::IsRunningBodyOf(&method_)) [[unlikely]] {           \
     Routine steps_ = REFLECT_REPLACEMENT(static_cast<const Object*>(this), __VA_ARGS__); \
     co_await steps_;                                                                     \
     co_return;                                                                           \
@@ -317,9 +318,10 @@ struct reflect::TypeOf<Routine> {
   static_assert(true)
 
 #define CLASS(C, Base) REFLECT_CLASS(C, Base, REFLECT_JOIN(class_, __COUNTER__))
-#define REFLECT_CLASS(C, Base, id)                                                                           \
-  static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C, Base>(),  \
-                                                  ::reflect::InstanceOf<C>(), std::is_base_of_v<Object, C>}; \
+#define REFLECT_CLASS(C, Base, id)                                                                          \
+  static constinit const ::reflect::ClassEntry id{&typeid(C), &typeid(Base), ::reflect::Creator<C, Base>(), \
+                                                  ::reflect::SingletonGetter<C>(),                          \
+                                                  std::is_base_of_v<Object, C>};                            \
   REFLECT_KEEP("scripted_classes") const ::reflect::ClassEntry* const REFLECT_JOIN(id, _entry) = &id
 // A record without a base: FIELDS is enough unless scripts create it. With SCRIPTED methods it derives from
 // Object, but is still held by shared_ptr.

@@ -68,7 +68,7 @@ bool Routines::IsRunning(Object* owner, std::string_view name) {
                                                [&](auto& r) { return r->name == name && !r->stopped; });
 }
 
-bool Routines::IsBodyOf(const void* method) {
+bool Routines::IsRunningBodyOf(const void* method) {
   return Routine::Frame::from_address(current->innermost.address()).promise().bodyOf == method;
 }
 
@@ -121,7 +121,7 @@ void Routines::Step(const RoutineHandle& handle) {
       continue;
     }
     if (frame.promise().error)
-      Guarded("routine " + run->name, [&] { std::rethrow_exception(frame.promise().error); });
+      RunGuarded("routine " + run->name, [&] { std::rethrow_exception(frame.promise().error); });
     run->stopped = true;
     break;
   }

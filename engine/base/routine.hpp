@@ -84,14 +84,14 @@ template <class T>
   requires requires { sizeof(T); }
 constexpr bool isHost<T&> = std::is_base_of_v<Object, T>;
 template <class First, class... Rest>
-constexpr bool AllSafe() {
+constexpr bool AreArgumentsSafe() {
   return (isValue<First> || isHost<First>) && (isValue<Rest> && ...);
 }
 }  // namespace routine_rules
 
 template <class... A>
 struct std::coroutine_traits<Routine, A...> {
-  static_assert(sizeof...(A) == 0 || routine_rules::AllSafe<A...>(),
+  static_assert(sizeof...(A) == 0 || routine_rules::AreArgumentsSafe<A...>(),
                 "a routine takes its arguments by value, objects as Ref, and is never a lambda");
   using promise_type = Routine::promise_type;
 };
@@ -105,7 +105,7 @@ class Routines {
   static void Stop(const RoutineHandle& routine);
   static void Stop(Object* owner, std::string_view name = {});  // only those called `name`, if set
   static bool IsRunning(Object* owner, std::string_view name);
-  static bool IsBodyOf(const void* method);  // true while the running routine is the body of `method`
+  static bool IsRunningBodyOf(const void* method);  // true while the running routine is the body of `method`
 
   static void Resume(Wait wait);  // Frame also resumes routines whose seconds are over
 

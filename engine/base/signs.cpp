@@ -8,9 +8,9 @@ constexpr char32_t kJoiner = 0x200D;
 
 bool IsFlagLetter(char32_t c) { return c >= 0x1F1E6 && c <= 0x1F1FF; }
 
-bool BelongsToLast(char32_t c) {  // accents, keycaps, variations, skins, tags
+bool ExtendsGrapheme(char32_t c) {  // accents, keycaps, variations, skins, tags
   return (c >= 0x300 && c < 0x370) || (c >= 0x20D0 && c < 0x2100) || (c >= 0xFE00 && c < 0xFE10) ||
-         (c >= 0x1F3FB && c <= 0x1F3FF) || IsTag(c);
+         (c >= 0x1F3FB && c <= 0x1F3FF) || IsFlagTag(c);
 }
 
 using Range = std::pair<char32_t, char32_t>;
@@ -61,7 +61,7 @@ bool IsPicture(char32_t c) {
   return (c >= 0x1F000 && !isIdeograph) || (c >= 0x2190 && c < 0x2C00);
 }
 
-bool IsTag(char32_t c) { return c >= 0xE0020 && c < 0xE0080; }
+bool IsFlagTag(char32_t c) { return c >= 0xE0020 && c < 0xE0080; }
 
 bool CanBeName(std::string_view text) {
   return std::ranges::all_of(Decode(text), [](char32_t character) { return IsIn(kInNames, character); });
@@ -73,7 +73,7 @@ bool CanBeTitle(std::string_view text) {
   });
 }
 
-bool CanBeRead(std::string_view text) {
+bool CanBeShown(std::string_view text) {
   return std::ranges::all_of(Decode(text), [](char32_t character) {
     return IsIn(kInNames, character) || IsIn(kOrnaments, character) || IsIn(kInLines, character) ||
            kSigns.find(character) != kSigns.npos;
@@ -87,7 +87,7 @@ std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin) {
   if (end < text.size() && IsFlagLetter(text[begin]) && IsFlagLetter(text[end])) ++end;
   for (; end < text.size(); ++end) {
     const bool isJoined = joins && text[end - 1] == kJoiner && IsPicture(text[end]);
-    if (!isJoined && text[end] != kJoiner && !BelongsToLast(text[end])) break;
+    if (!isJoined && text[end] != kJoiner && !ExtendsGrapheme(text[end])) break;
   }
   return end;
 }
@@ -104,7 +104,7 @@ std::string CutAtGrapheme(std::string_view text, std::size_t most) {
   return Encode(std::u32string_view(all).substr(0, end));
 }
 
-int AfterGrapheme(std::string_view text, int place) {
+int EndOfGraphemeAround(std::string_view text, int place) {
   const std::u32string all = Decode(text);
   int units = 0;
   for (std::size_t at = 0; at < all.size() && units < place;) {

@@ -5,11 +5,12 @@
 // A grapheme may be several characters: a family, a hand with a skin tone, a flag, a letter with accents.
 std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin);
 bool IsPicture(char32_t character);      // emoji and symbols
-bool IsTag(char32_t character);          // after a black flag, spells a region: England
+bool IsFlagTag(char32_t character);      // after a black flag, spells a region: England
 bool CanBeName(std::string_view text);   // true if it can be drawn wherever names are shown
 bool CanBeTitle(std::string_view text);  // room titles: characters of names, and ornaments
-bool CanBeRead(std::string_view text);   // players' texts: also brackets and combining marks
+bool CanBeShown(std::string_view text);  // players' texts: also brackets and combining marks
 
 // Lengths and places are UTF-16 units.
 std::string CutAtGrapheme(std::string_view text, std::size_t most);
-int AfterGrapheme(std::string_view text, int place);  // end of the grapheme around `place`, else `place`
+int EndOfGraphemeAround(std::string_view text,
+                        int place);  // end of the grapheme around `place`, else `place`

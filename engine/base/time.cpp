@@ -17,7 +17,7 @@ std::atomic<bool> byHand = false, isSet = false;
 std::atomic<double> turned = 0, ahead = 0;  // `ahead` is relative to the system clock
 std::atomic<std::int64_t> utcAtStart = 0;
 
-double Steady() {
+double SteadySeconds() {
   timespec now;
   clock_gettime(CLOCK_BOOTTIME, &now);  // counts while the device sleeps
   static const std::time_t first = now.tv_sec;
@@ -39,7 +39,7 @@ thread_local std::optional<Moment> still;  // while the thread has a FrozenClock
 
 double Time::Real() {
   if (still) return still->real;
-  return byHand ? turned.load() : Steady() + ahead;
+  return byHand ? turned.load() : SteadySeconds() + ahead;
 }
 
 std::int64_t Time::Utc() {
@@ -71,5 +71,5 @@ void Time::SetUtc(std::int64_t milliseconds) {
 
 // Continues from the current time, so that stored times never lie in the future.
 void Time::UseSystemClock() {
-  if (byHand.exchange(false)) ahead = turned - Steady();
+  if (byHand.exchange(false)) ahead = turned - SteadySeconds();
 }

@@ -30,7 +30,7 @@ constexpr Type kObject{Kind::Object, false, sizeof(Object*), &typeid(Object*)};
 constexpr Type kFunction{Kind::Function, false, 0, &typeid(ScriptFunction)};
 constexpr Type kTable{Kind::Table, false, 0, &typeid(ScriptTable)};
 
-std::string InWords(const std::type_info& type) {  // "list of text"
+std::string DescribeType(const std::type_info& type) {  // "list of text"
   constexpr std::pair<std::string_view, const char*> kFamilies[] = {
       {"std.vector<", "list of "}, {"std.map<", "map by "}, {"std.shared_ptr<", ""}};
   if (type == typeid(ScriptTable)) return "table";
@@ -50,8 +50,8 @@ std::string InWords(const std::type_info& type) {  // "list of text"
 }  // namespace
 
 void ThrowWrongType(const Value& value, const std::type_info& wanted) {
-  throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : InWords(*value.type->id)) +
-                           " in place of " + InWords(wanted));
+  throw std::runtime_error("wrong type: " + (value.IsNone() ? "none" : DescribeType(*value.type->id)) +
+                           " in place of " + DescribeType(wanted));
 }
 
 std::int64_t ToInt(const Value& v, std::size_t bytes) {

@@ -78,8 +78,8 @@ struct Type {
   const MapOps* map = nullptr;
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
   bool isEnum = false;
-  bool isOptional = false;                // may be nil; the other members describe other values
-  constexpr bool PointsAtOther() const {  // true for an object, record, script function or table
+  bool isOptional = false;              // may be nil; the other members describe other values
+  constexpr bool IsReference() const {  // true for an object, record, script function or table
     return !isOptional && (target || kind == Kind::Table || (kind == Kind::Function && !call));
   }
 };
@@ -128,7 +128,7 @@ class Args {
   template <class T>
   T Get(std::size_t i) const {  // throws for a nil object or record, unlike with `otherwise`
     const Value& value = (*this)[i];
-    if (value.IsNone() && reflect::TypeOf<T>::type.PointsAtOther())
+    if (value.IsNone() && reflect::TypeOf<T>::type.IsReference())
       throw std::runtime_error("parameter " + std::to_string(i + 1) + " is nil");
     return value.template To<T>();
   }

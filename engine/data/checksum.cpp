@@ -12,8 +12,8 @@
 
 namespace {
 
-bool EachBlock(const std::string& path, const std::function<void(std::string_view)>& visit) {
-  std::ifstream file(FileLimit::ToRead(path), std::ios::binary);
+bool ReadInBlocks(const std::string& path, const std::function<void(std::string_view)>& visit) {
+  std::ifstream file(FileLimit::PathToRead(path), std::ios::binary);
   if (!file) return false;
   constexpr std::size_t kBlock = 1 << 18;
   auto block = std::make_unique_for_overwrite<char[]>(kBlock);
@@ -33,7 +33,7 @@ std::uint32_t Crc32(std::string_view data, std::uint32_t before) {
 
 std::optional<std::uint32_t> Crc32OfFile(const std::string& path) {
   std::uint32_t sum = 0;
-  if (!EachBlock(path, [&](std::string_view block) { sum = block.empty() ? sum : Crc32(block, sum); }))
+  if (!ReadInBlocks(path, [&](std::string_view block) { sum = block.empty() ? sum : Crc32(block, sum); }))
     return std::nullopt;
   return sum;
 }
@@ -70,6 +70,6 @@ std::string Md5(std::string_view data) {
 
 std::optional<std::string> Md5OfFile(const std::string& path) {
   Md5Sum sum;
-  if (!EachBlock(path, [&](std::string_view block) { sum.Add(block); })) return std::nullopt;
+  if (!ReadInBlocks(path, [&](std::string_view block) { sum.Add(block); })) return std::nullopt;
   return sum.Finish();
 }

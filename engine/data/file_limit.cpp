@@ -35,9 +35,9 @@ std::optional<fs::path> Real(const fs::path& path) {
 std::optional<fs::path> Resolved(const fs::path& path);
 
 // Resolves links in the folders of `path`, but not `path` itself. Nothing for "..", which has no name.
-std::optional<fs::path> InRealFolder(const fs::path& path) {
+std::optional<fs::path> ResolveFolder(const fs::path& path) {
   const fs::path name = path.filename(), parent = path.has_parent_path() ? path.parent_path() : ".";
-  if (name.empty() && path.has_relative_path()) return InRealFolder(parent);  // a path like "a/"
+  if (name.empty() && path.has_relative_path()) return ResolveFolder(parent);  // a path like "a/"
   if (name == "." || name == "..") return std::nullopt;
   auto folder = Real(parent);
   if (!folder) folder = Resolved(parent);
@@ -49,7 +49,7 @@ std::optional<fs::path> InRealFolder(const fs::path& path) {
 std::optional<fs::path> Resolved(const fs::path& path) {
   if (path.empty()) return path;
   std::error_code error;
-  auto place = InRealFolder(path);
+  auto place = ResolveFolder(path);
   return place && !fs::is_symlink(*place, error) ? place : Real(path);
 }
 
@@ -105,16 +105,16 @@ void FileLimit::AllowReading(const std::string& file) {
 std::optional<std::string> FileLimit::Find(const std::string& path, Use use) {
   const auto places = Allowed();
   if (!places || path.empty()) return path;
-  const auto place = use == Use::Replace ? InRealFolder(path) : Resolved(fs::path(path));
+  const auto place = use == Use::Replace ? ResolveFolder(path) : Resolved(fs::path(path));
   if (!place) return std::nullopt;
   const bool isAllowed = IsIn(places->written, *place) || (use == Use::Read && IsIn(places->read, *place)) ||
                          (IsIn(places->added, *place) && (use == Use::Read || IsNew(*place, use)));
   return isAllowed ? std::optional(place->string()) : std::nullopt;
 }
 
-std::string FileLimit::ToRead(const std::string& path) { return Checked(path, Use::Read); }
-std::string FileLimit::ToWrite(const std::string& path) { return Checked(path, Use::Write); }
-std::string FileLimit::ToReplace(const std::string& path) { return Checked(path, Use::Replace); }
+std::string FileLimit::PathToRead(const std::string& path) { return Checked(path, Use::Read); }
+std::string FileLimit::PathToWrite(const std::string& path) { return Checked(path, Use::Write); }
+std::string FileLimit::PathToReplace(const std::string& path) { return Checked(path, Use::Replace); }
 
 bool FileLimit::FolderContains(const std::string& folder, const std::string& path) {
   const auto outer = Resolved(fs::path(folder)), inner = Resolved(fs::path(path));

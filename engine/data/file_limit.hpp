@@ -25,9 +25,9 @@ class FileLimit {
   static std::optional<std::string> Find(const std::string& path, Use use);
 
   // Like Find, but throw outside of the limit.
-  static std::string ToRead(const std::string& path);
-  static std::string ToWrite(const std::string& path);
-  static std::string ToReplace(const std::string& path);
+  static std::string PathToRead(const std::string& path);
+  static std::string PathToWrite(const std::string& path);
+  static std::string PathToReplace(const std::string& path);
 
   // True if `path` lies in `folder`, or is it.
   static bool FolderContains(const std::string& folder, const std::string& path);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::size_t kDeepest = 200;  // maximum nesting: more could overflow the stack
 
-nlohmann::ordered_json ToWrite(const Json& value) {
+nlohmann::ordered_json ToLibraryJson(const Json& value) {
   switch (value.GetKind()) {
     case Json::Kind::Bool:
       return value.Bool();
@@ -25,12 +25,12 @@ nlohmann::ordered_json ToWrite(const Json& value) {
     }
     case Json::Kind::Array: {
       auto array = nlohmann::ordered_json::array();
-      for (auto& item : value.Items()) array.push_back(ToWrite(item));
+      for (auto& item : value.Items()) array.push_back(ToLibraryJson(item));
       return array;
     }
     case Json::Kind::Object: {
       nlohmann::ordered_json::object_t object;
-      for (auto& [key, member] : value.AllMembers()) object.emplace_back(key, ToWrite(member));
+      for (auto& [key, member] : value.AllMembers()) object.emplace_back(key, ToLibraryJson(member));
       return object;
     }
     default:
@@ -39,7 +39,7 @@ nlohmann::ordered_json ToWrite(const Json& value) {
 }
 
 std::string Dump(const Json& value, int indent) {
-  return ToWrite(value).dump(indent, ' ', false, nlohmann::ordered_json::error_handler_t::replace);
+  return ToLibraryJson(value).dump(indent, ' ', false, nlohmann::ordered_json::error_handler_t::replace);
 }
 
 }  // namespace
@@ -107,7 +107,7 @@ Json Json::Parse(std::string_view text) {
 }
 
 std::string Json::Write() const { return Dump(*this, -1); }
-std::string Json::Readable() const { return Dump(*this, 2); }
+std::string Json::WriteIndented() const { return Dump(*this, 2); }
 
 Json::Kind Json::GetKind() const {
   constexpr Kind kinds[] = {Kind::Null,   Kind::Missing, Kind::Bool,  Kind::Number,

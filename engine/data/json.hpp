@@ -40,8 +40,8 @@ class Json {
   static Json Object(Members members);
 
   static Json Parse(std::string_view text);
-  std::string Write() const;     // in one line
-  std::string Readable() const;  // indented, for files that people read
+  std::string Write() const;          // in one line
+  std::string WriteIndented() const;  // indented, for files that people read
 
   Kind GetKind() const;
   bool Is(Kind kind) const { return GetKind() == kind; }

@@ -123,7 +123,7 @@ Lzma::Source From(std::string_view data) {
   };
 }
 
-Lzma::Sink Into(std::string& text) {
+Lzma::Sink AppendTo(std::string& text) {
   return [&text](std::string_view part) { text += part; };
 }
 
@@ -139,7 +139,7 @@ void Lzma::Pack(std::uint64_t length, const Source& data, const Sink& framed) {
 
 std::string Lzma::Pack(std::string_view data) {
   std::string framed;
-  Pack(data.size(), From(data), Into(framed));
+  Pack(data.size(), From(data), AppendTo(framed));
   return framed;
 }
 
@@ -150,19 +150,19 @@ void Lzma::Unpack(std::string_view framed, const Sink& data, std::uint64_t limit
 
 std::string Lzma::Unpack(std::string_view framed, std::uint64_t limit) {
   std::string data;
-  Unpack(framed, Into(data), limit);
+  Unpack(framed, AppendTo(data), limit);
   return data;
 }
 
 std::string Lzma::PackRaw(std::string_view data, std::string& properties) {
   properties = Properties(EncoderOptions(data.size()));
   std::string stream;
-  Encode(data.size(), From(data), Into(stream));
+  Encode(data.size(), From(data), AppendTo(stream));
   return stream;
 }
 
 std::string Lzma::UnpackRaw(std::string_view properties, std::string_view stream, std::uint64_t length) {
   std::string data;
-  Decode(properties, stream, length, Into(data));
+  Decode(properties, stream, length, AppendTo(data));
   return data;
 }

@@ -8,7 +8,7 @@
 #include "engine/data/file_limit.hpp"
 
 std::shared_ptr<MappedFile> MappedFile::Open(const std::string& path) {
-  int file = ::open(FileLimit::ToRead(path).c_str(), O_RDONLY | O_CLOEXEC);
+  int file = ::open(FileLimit::PathToRead(path).c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return nullptr;
   std::shared_ptr<MappedFile> mapped;
   struct stat info{};

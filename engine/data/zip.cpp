@@ -26,7 +26,7 @@ namespace {
 
 struct FileBytes : ZipArchive::Bytes {
   explicit FileBytes(const std::string& path)
-      : file(open(FileLimit::ToRead(path).c_str(), O_RDONLY | O_CLOEXEC)) {
+      : file(open(FileLimit::PathToRead(path).c_str(), O_RDONLY | O_CLOEXEC)) {
     struct stat about{};
     if (file < 0 || fstat(file, &about) != 0) throw std::runtime_error(path + " cannot be read");
     size = static_cast<std::uint64_t>(about.st_size);

@@ -25,7 +25,7 @@ namespace {
 
 void WriteAll(const std::string& path, std::string_view bytes, const char* mode) {
   errno = 0;
-  std::FILE* file = std::fopen(FileLimit::ToWrite(path).c_str(), mode);
+  std::FILE* file = std::fopen(FileLimit::PathToWrite(path).c_str(), mode);
   if (!file) Fail("cannot write", path);
   bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && std::fflush(file) == 0;
   int error = errno;
@@ -36,7 +36,7 @@ void WriteAll(const std::string& path, std::string_view bytes, const char* mode)
 
 // Syncs to disk, or a power loss may leave the new file empty.
 void Flush(const std::string& path) {
-  int file = ::open(FileLimit::ToRead(path).c_str(), O_RDONLY | O_CLOEXEC);
+  int file = ::open(FileLimit::PathToRead(path).c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return;
   int error = ::fdatasync(file) == 0 ? 0 : errno;
   ::close(file);
@@ -71,7 +71,7 @@ std::optional<std::string> Files::Read(const std::string& path) {
 }
 
 std::optional<std::string> Files::Read(const std::string& path, std::int64_t from, std::int64_t count) {
-  const std::string place = FileLimit::ToRead(path);
+  const std::string place = FileLimit::PathToRead(path);
   std::error_code error;
   const auto length = static_cast<std::int64_t>(fs::file_size(place, error));  // an error for a folder
   std::ifstream file(place, std::ios::binary);
@@ -112,8 +112,8 @@ void Files::Copy(const std::string& from, const std::string& to) {
   if (!folder.empty()) MakeFolder(folder.string());
   const std::string beside = to + ".new";
   std::error_code error;
-  fs::copy_file(FileLimit::ToRead(from), FileLimit::ToWrite(beside), fs::copy_options::overwrite_existing,
-                error);
+  fs::copy_file(FileLimit::PathToRead(from), FileLimit::PathToWrite(beside),
+                fs::copy_options::overwrite_existing, error);
   try {
     if (error) throw std::runtime_error("cannot copy " + from + " to " + to + ": " + error.message());
     Rename(beside, to);
@@ -125,12 +125,12 @@ void Files::Copy(const std::string& from, const std::string& to) {
 
 void Files::Rename(const std::string& from, const std::string& to) {
   Flush(from);
-  if (std::rename(FileLimit::ToReplace(from).c_str(), FileLimit::ToReplace(to).c_str()) != 0)
+  if (std::rename(FileLimit::PathToReplace(from).c_str(), FileLimit::PathToReplace(to).c_str()) != 0)
     Fail("cannot rename " + from + " to", to);
 }
 
 bool Files::MakeFolder(const std::string& path) {
-  const std::string place = FileLimit::ToWrite(path);
+  const std::string place = FileLimit::PathToWrite(path);
   std::error_code error;
   fs::create_directories(place, error);
   return fs::is_directory(place, error);
@@ -139,7 +139,7 @@ bool Files::MakeFolder(const std::string& path) {
 std::vector<std::string> Files::List(const std::string& folder, std::string_view ending) {
   std::vector<std::string> names;
   std::error_code error;
-  for (auto& entry : fs::directory_iterator(FileLimit::ToRead(folder), error))
+  for (auto& entry : fs::directory_iterator(FileLimit::PathToRead(folder), error))
     if (entry.is_regular_file(error) && entry.path().filename().string().ends_with(ending))
       names.push_back(entry.path().filename().string());
   std::sort(names.begin(), names.end());

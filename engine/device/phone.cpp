@@ -36,7 +36,7 @@ std::map<std::string, std::string> Members(const std::string& json) {
 constexpr double kSlowAnswer = 3;  // seconds
 
 // The camera's picture if none is set.
-Picture Sunset() {
+Picture SamplePhoto() {
   constexpr int kSide = 256, kSun = 64;
   Picture picture(kSide, kSide);
   for (int y = 0; y < kSide; ++y)
@@ -61,7 +61,7 @@ Picture Cropped(const Picture& picture, int aspectX, int aspectY) {
 }
 
 // JPEG has no alpha: puts transparent pictures on white, or they would be on black.
-Picture OnWhite(Picture picture) {
+Picture FlattenOnWhite(Picture picture) {
   constexpr int kWhite = 255;
   for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
     std::uint8_t* pixel = &picture.pixels[at];
@@ -84,9 +84,9 @@ std::string FitPhoto(const std::string& file, std::map<std::string, std::string>
     return {};
   }
   try {
-    Picture picture = file.empty() ? Sunset() : Picture::Decode(bytes);
+    Picture picture = file.empty() ? SamplePhoto() : Picture::Decode(bytes);
     if (command["cut"] == "1") picture = Cropped(picture, number("aspectX"), number("aspectY"));
-    return OnWhite(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
+    return FlattenOnWhite(picture.Scaled(std::max(number("width"), number("height")))).Jpeg();
   } catch (const std::exception& fault) {
     LogWarning(fault.what());
     return {};
@@ -96,7 +96,7 @@ std::string FitPhoto(const std::string& file, std::map<std::string, std::string>
 // Receipts stay here until the game has them, so a game that was killed finds them later.
 std::string ReceiptFile() { return Files::Join(Device::persistentPath, "pay.txt"); }
 
-void Deliver(const std::string& reply) {
+void DeliverReply(const std::string& reply) {
   Phone::Send("MobileMessageAcceptor", "JavaInterface", reply);
   const std::string receipt = Json::Parse(reply)["receipt"].Text();
   if (receipt.empty()) return;
@@ -142,7 +142,7 @@ void DesktopPhone::Function(const std::string& text) {
   }
   if (type == "LoginOut") return Raise("LoginOutListen", {{"res", "0"}});
   if (type == "ReStartApp")
-    return World::Post([] { Guarded("restarting the game", [] { Instance().Restart(); }); });
+    return World::Post([] { RunGuarded("restarting the game", [] { Instance().Restart(); }); });
   if (type == "Recharge") {
     if (rechargeResult.empty() && showOrder) return showOrder(command);
     return Settle(command, rechargeResult.empty() ? kFailed : rechargeResult, kSlowAnswer);
@@ -161,7 +161,7 @@ void DesktopPhone::Function(const std::string& text) {
     const std::string file = type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});
     return RunInBackground([file, command]() mutable {
       Files::Write(Files::Join(command["filefloder"], command["filename"]), FitPhoto(file, command));
-      Deliver(Json(command).Write());
+      DeliverReply(Json(command).Write());
     });
   } else if (type == "QuitApp") {
     Device::quit = true;
@@ -186,13 +186,13 @@ void DesktopPhone::Settle(std::map<std::string, std::string> order, const std::s
 
 void DesktopPhone::Answer(std::map<std::string, std::string> reply, double seconds) {
   std::string text = Json(reply).Write();
-  if (seconds <= 0) return Deliver(text);
+  if (seconds <= 0) return DeliverReply(text);
   Node* receiver = World::Find("/MobileMessageAcceptor");
   if (!receiver || receiver->Components().empty()) return;
   struct Later {
     static Routine Send(std::string text, double seconds) {
       co_await Until([until = Time::Real() + seconds] { return Time::Real() >= until; });
-      Deliver(text);
+      DeliverReply(text);
     }
   };
   receiver->Components().front()->Run(Later::Send(text, seconds));
@@ -259,7 +259,7 @@ int DesktopPhone::Patch(const std::string& oldPath, const std::string& newPath,
   std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(ZSTD_createDCtx(), ZSTD_freeDCtx);
   ZSTD_DCtx_setParameter(context.get(), ZSTD_d_windowLogMax, 30);
   ZSTD_DCtx_refPrefix(context.get(), old->Bytes().data(), old->Bytes().size());
-  std::ofstream made(FileLimit::ToWrite(newPath), std::ios::binary);
+  std::ofstream made(FileLimit::PathToWrite(newPath), std::ios::binary);
   std::string piece(ZSTD_DStreamOutSize(), '\0');
   ZSTD_inBuffer in{patch->Bytes().data(), patch->Bytes().size(), 0};
   for (std::size_t left = 1; left != 0;) {

@@ -14,14 +14,14 @@ bool IsSecret(std::string_view word, std::string_view before) {
          name.ends_with("_private") || std::ranges::count(kSecrets, name);
 }
 
-bool IsWord(char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); }
+bool IsWordCharacter(char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); }
 
 std::size_t Skip(std::string_view text, std::size_t at, std::string_view characters) {
   return std::min(text.find_first_not_of(characters, at), text.size());
 }
 
 // Nested JSON escapes its quotes by backslashes, more of them at each level.
-std::size_t EndOfText(std::string_view text, std::size_t quote, std::size_t level) {
+std::size_t EndOfQuotedText(std::string_view text, std::size_t quote, std::size_t level) {
   for (std::size_t i = quote + 1, slashes = 0; i < text.size(); ++i) {
     if (text[i] == '"' && slashes >= level && (slashes - level) % (2 * (level + 1)) == 0) return i + 1;
     slashes = text[i] == '\\' ? slashes + 1 : 0;
@@ -36,7 +36,7 @@ std::size_t EndOfValue(std::string_view text, std::size_t at) {
     std::size_t sign = Skip(text, at, "\\");
     if (sign == text.size()) return sign;
     if (text[sign] == '"') {
-      at = EndOfText(text, sign, sign - at);
+      at = EndOfQuotedText(text, sign, sign - at);
       continue;
     }
     depth += text[sign] == '[' || text[sign] == '{';
@@ -54,12 +54,12 @@ std::string WithoutSecrets(std::string_view text) {
   std::string kept;
   std::size_t copied = 0;
   for (std::size_t at = 0; at < text.size();) {
-    if (!IsWord(text[at])) {
+    if (!IsWordCharacter(text[at])) {
       ++at;
       continue;
     }
     std::size_t end = at;
-    while (end < text.size() && IsWord(text[end])) ++end;
+    while (end < text.size() && IsWordCharacter(text[end])) ++end;
     std::string_view word = text.substr(at, end - at);
     bool isSecret = IsSecret(word, text.substr(0, at));
     at = end;

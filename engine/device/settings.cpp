@@ -35,7 +35,7 @@ void Settings::Open(std::string file) {
   } catch (const std::exception& error) {
     LogError("The settings in " + path + " are damaged (" + error.what() +
              "). They begin anew; the old file is kept beside it.");
-    Guarded("setting the damaged settings aside", [] { Files::Rename(path, path + ".damaged"); });
+    RunGuarded("setting the damaged settings aside", [] { Files::Rename(path, path + ".damaged"); });
   }
 }
 
@@ -64,5 +64,5 @@ void Settings::Delete(std::string_view key) {
 void Settings::Save() {
   if (!changed || path.empty()) return;
   changed = false;  // logs a full disk once, not each frame
-  Guarded("saving the settings", [] { Files::Write(path, values.Readable()); });
+  RunGuarded("saving the settings", [] { Files::Write(path, values.WriteIndented()); });
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-std::string Variable(const char* name) {
+std::string EnvironmentVariable(const char* name) {
   const char* value = std::getenv(name);
   return value ? value : "";
 }
@@ -20,7 +20,7 @@ std::string Variable(const char* name) {
 // XDG_PICTURES_DIR="$HOME/Bilder".
 std::string Listed(const std::string& home, const std::string& key) {
   constexpr std::string_view kHome = "$HOME";
-  std::string settings = Variable("XDG_CONFIG_HOME"), listed;
+  std::string settings = EnvironmentVariable("XDG_CONFIG_HOME"), listed;
   if (!settings.starts_with('/')) settings = Files::Join(home, ".config");
   std::ifstream list(Files::Join(settings, "user-dirs.dirs"));  // outside of `FileLimit`
   for (std::string row; std::getline(list, row);) {
@@ -37,7 +37,8 @@ std::string Listed(const std::string& home, const std::string& key) {
 }  // namespace
 
 std::string UserFolders::Pictures() {
-  const std::string key = "XDG_PICTURES_DIR", named = Variable(key.c_str()), home = Variable("HOME");
+  const std::string key = "XDG_PICTURES_DIR", named = EnvironmentVariable(key.c_str()),
+                    home = EnvironmentVariable("HOME");
   if (home.empty()) return named;
   std::string folder = named.empty() ? Listed(home, key) : named;
   if (folder.empty()) folder = Files::Join(home, "Pictures");

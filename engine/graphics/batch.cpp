@@ -10,13 +10,13 @@ std::vector<Batch*>& Batches() {
 }
 
 // Binds the index buffer that all quads share: two triangles each.
-void BindQuads(std::size_t quads) {
+void BindQuadIndices(std::size_t quads) {
   static GLuint buffer = 0;
   static unsigned generation = 0;
   static std::size_t room = 0;
-  if (generation != Screen::Generation()) {
+  if (generation != Screen::ContextGeneration()) {
     glGenBuffers(1, &buffer);
-    generation = Screen::Generation();
+    generation = Screen::ContextGeneration();
     room = 0;
   }
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffer);
@@ -63,12 +63,12 @@ PaintBuffer::~PaintBuffer() {
   glDeleteBuffers(2, buffers);
 }
 
-bool PaintBuffer::IsLost() const { return !array || generation != Screen::Generation(); }
+bool PaintBuffer::IsLost() const { return !array || generation != Screen::ContextGeneration(); }
 
 void PaintBuffer::Send(const std::vector<PaintVertex>& vertices, const std::vector<std::uint32_t>& indices) {
   bool fresh = IsLost();
   if (fresh) {
-    generation = Screen::Generation();
+    generation = Screen::ContextGeneration();
     glGenVertexArrays(1, &array);
     glGenBuffers(2, buffers);
   }
@@ -89,7 +89,7 @@ void PaintBuffer::Send(const std::vector<PaintVertex>& vertices, const std::vect
                           place(offsetof(PaintVertex, maskUv)));
   }
   if (indices.empty()) {
-    BindQuads(vertices.size() / 4);
+    BindQuadIndices(vertices.size() / 4);
     count = static_cast<int>(vertices.size() / 4 * 6);
   } else {
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers[1]);
@@ -108,7 +108,7 @@ void PaintBuffer::Draw() const {
   CountDrawCall();
 }
 
-unsigned BatchPainter::FormOf(const std::vector<Clip>& clips) {
+unsigned BatchPainter::ProgramFormOf(const std::vector<Clip>& clips) {
   return clips.empty() ? Program::Plain : clips.size() == 1 ? Program::OneClip : Program::ThreeClips;
 }
 
@@ -139,7 +139,7 @@ void BatchPainter::Prepare(const Material* material, const std::array<std::share
   const unsigned pages = textures[2] || textures[3] ? Program::FourPages
                          : textures[1]              ? Program::TwoPages
                                                     : Program::Plain;
-  const Program& program = Program::Use(shader, FormOf(clips) | pages);
+  const Program& program = Program::Use(shader, ProgramFormOf(clips) | pages);
   Matrix toScreen = viewProjection * toWorld;
   glUniformMatrix4fv(program.world, 1, GL_FALSE, &toScreen[0][0]);
   Color tint = material ? material->color : Color();

@@ -67,9 +67,9 @@ class Batch {
 };
 
 // Implemented by widgets and panels, to set the drawing order of meshes and particles below them.
-class DrawPlace {
+class DrawingParent {
  public:
-  virtual ~DrawPlace() = default;
+  virtual ~DrawingParent() = default;
   virtual DrawOrder OrderOfContent() const = 0;
   virtual const std::vector<Clip>* ClipsOfContent() const { return nullptr; }
 };

@@ -44,7 +44,7 @@ enum class Blending { None, Mix, Add };
 Blending BlendingOf(const Shader* shader);
 bool CastsShadow(const Shader* shader);
 
-Vector4 Linear(const Color& color);                                   // converts sRGB, for lighting
+Vector4 ToLinear(const Color& color);                                 // converts sRGB, for lighting
 void BindTexture(int unit, const std::shared_ptr<Texture>& texture);  // binds white for null
 void SetBlending(Blending blending);
 std::uint64_t TextureChanges();  // counts textures created or written
@@ -67,7 +67,7 @@ class BatchPainter {
   static void EndFrame();
   static void Prepare(const Material* material, const std::array<std::shared_ptr<Texture>, 4>& textures,
                       const std::vector<Clip>& clips, const Matrix& toWorld, const Matrix& viewProjection);
-  static unsigned FormOf(const std::vector<Clip>& clips);
+  static unsigned ProgramFormOf(const std::vector<Clip>& clips);
   static void SetClips(const Program& program, const std::vector<Clip>& clips, const Matrix& toWorld);
 
  private:
@@ -80,7 +80,7 @@ class BatchPainter {
 
 class MeshPainter {
  public:
-  static unsigned FormOf(const Renderer& renderer);
+  static unsigned ProgramFormOf(const Renderer& renderer);
   static void Bind(Mesh& mesh);         // uploads the mesh first if needed
   static void Send(Mesh& mesh);         // uploads the whole mesh
   static void SendIndices(Mesh& mesh);  // uploads `indices`
@@ -91,7 +91,8 @@ class ScenePainter {
  public:
   static void Draw(const Camera& camera, bool paints);  // if not `paints`, only marks what it sees
   static void EndFrame();                               // calls OnVisible if visibility changed
-  static DrawOrder OrderOf(const Camera& camera, const Renderer& renderer);  // drawing order among widgets
+  static DrawOrder DrawOrderOf(const Camera& camera,
+                               const Renderer& renderer);  // drawing order among widgets
   // A hash of everything that `camera` would draw; none while something visible moves by itself.
   static std::optional<std::size_t> HashOf(const Camera& camera);
 };

@@ -61,7 +61,7 @@ struct Reader {
     jpeg_read_header(&file, TRUE);
     const bool isOfInks = file.jpeg_color_space == JCS_CMYK || file.jpeg_color_space == JCS_YCCK;
     file.out_color_space = isOfInks ? JCS_CMYK : JCS_EXT_RGBA;
-    Reduce();
+    ChooseDecodeScale();
     jpeg_start_decompress(&file);
     picture = Picture(static_cast<int>(file.output_width), static_cast<int>(file.output_height));
     while (file.output_scanline < file.output_height) {
@@ -73,7 +73,7 @@ struct Reader {
   }
 
  private:
-  void Reduce() {
+  void ChooseDecodeScale() {
     constexpr int kWhole = 8;  // the library reduces in eighths
     const std::int64_t width = file.image_width, height = file.image_height;
     RequirePictureSize(width, height, kMostPixelsOfACamera);
@@ -84,7 +84,7 @@ struct Reader {
   }
 };
 
-Picture Upright(Picture picture, int orientation) {
+Picture RotateUpright(Picture picture, int orientation) {
   if (orientation == 1) return picture;
   const bool isTurned = orientation >= 5;  // by 90 degrees: rows become columns
   const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
@@ -107,5 +107,5 @@ Picture DecodeJpeg(std::string_view bytes) {
   Picture picture;
   if (!reader.Read(bytes, picture))
     throw std::runtime_error(std::string("a damaged picture: ") + reader.fault);
-  return Upright(std::move(picture), PictureHead::Of(bytes).orientation);
+  return RotateUpright(std::move(picture), PictureHead::Of(bytes).orientation);
 }

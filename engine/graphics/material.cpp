@@ -111,9 +111,9 @@ Color Material::GetColor(std::string_view) const { return color; }
 
 const Program& Program::Use(const Shader* shader, unsigned form) {
   static unsigned generation = 0;
-  if (generation != Screen::Generation()) {
+  if (generation != Screen::ContextGeneration()) {
     for (auto& known : Shaders()) known.programs.clear();
-    generation = Screen::Generation();
+    generation = Screen::ContextGeneration();
   }
   Program& program = shader->programs[form];
   if (!program.name) {
@@ -161,7 +161,7 @@ const Program& Program::Use(const Shader* shader, unsigned form) {
   return program;
 }
 
-Vector4 Linear(const Color& color) {
+Vector4 ToLinear(const Color& color) {
   auto part = [](float c) { return c <= 0.04045f ? c / 12.92f : std::pow((c + 0.055f) / 1.055f, 2.4f); };
   return {part(color.r), part(color.g), part(color.b), color.a};
 }

@@ -13,7 +13,7 @@ namespace {
 constexpr std::uint32_t kFormat = 0x3148534d;  // "MSH1"
 
 // Meshes with the same shader and texture share a material, to be drawn together.
-std::shared_ptr<Material> NamedMaterial(const std::string& shader, const std::string& picture) {
+std::shared_ptr<Material> FindSharedMaterial(const std::string& shader, const std::string& picture) {
   static std::map<std::pair<std::string, std::string>, std::weak_ptr<Material>> known;
   auto& place = known[{shader, picture}];
   auto material = place.lock();
@@ -33,7 +33,7 @@ std::shared_ptr<Material> NamedMaterial(const std::string& shader, const std::st
 }  // namespace
 
 Mesh::~Mesh() {
-  if (!vertexArray || generation != Screen::Generation()) return;
+  if (!vertexArray || generation != Screen::ContextGeneration()) return;
   glDeleteVertexArrays(1, &vertexArray);
   glDeleteBuffers(3, buffers);
 }
@@ -80,7 +80,7 @@ std::shared_ptr<Mesh> Mesh::Read(std::string_view bytes) {
     part.first = in.Get<std::uint32_t>();
     part.count = in.Get<std::uint32_t>();
     std::string shader = in.GetText();
-    part.material = NamedMaterial(shader, in.GetText());
+    part.material = FindSharedMaterial(shader, in.GetText());
     if (std::uint64_t(part.first) + part.count > mesh->indices.size())
       throw std::runtime_error("a damaged mesh");
   }
@@ -99,15 +99,17 @@ std::shared_ptr<Mesh> Mesh::Read(std::string_view bytes) {
 }
 
 void MeshPainter::Bind(Mesh& mesh) {
-  if (mesh.vertexArray && mesh.generation == Screen::Generation()) return glBindVertexArray(mesh.vertexArray);
+  if (mesh.vertexArray && mesh.generation == Screen::ContextGeneration())
+    return glBindVertexArray(mesh.vertexArray);
   Send(mesh);
 }
 
 void MeshPainter::Send(Mesh& mesh) {
-  if (!mesh.vertexArray || std::exchange(mesh.generation, Screen::Generation()) != Screen::Generation()) {
+  if (!mesh.vertexArray ||
+      std::exchange(mesh.generation, Screen::ContextGeneration()) != Screen::ContextGeneration()) {
     glGenVertexArrays(1, &mesh.vertexArray);
     glGenBuffers(3, mesh.buffers);
-    mesh.generation = Screen::Generation();
+    mesh.generation = Screen::ContextGeneration();
   }
   glBindVertexArray(mesh.vertexArray);
   auto send = [](GLenum kind, GLuint buffer, const auto& list) {

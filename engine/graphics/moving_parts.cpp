@@ -45,7 +45,7 @@ std::uint32_t OwnerOf(Node* node) {
   return Ref<Node>(node).handle().id;
 }
 
-void Assemble(MergedParts& thing, Group group) {
+void BuildMergedMesh(MergedParts& thing, Group group) {
   Mesh& whole = *(thing.whole.mesh = std::make_shared<Mesh>());
   std::vector<std::uint32_t> shifts;
   for (auto& member : group) {
@@ -74,12 +74,12 @@ void Assemble(MergedParts& thing, Group group) {
   thing.whole.node = group[0].part->node;
 }
 
-Renderer* MergedOf(Group group) {
+Renderer* MergeGroup(Group group) {
   std::size_t parts = 0;
   for (auto& member : group) parts = HashWith(parts, member.id, member.part->mesh.get());
   MergedParts& thing = things[{group[0].owner, parts}];
   thing.used = Time::Frames();
-  if (!thing.whole.mesh) Assemble(thing, group);
+  if (!thing.whole.mesh) BuildMergedMesh(thing, group);
   return &thing.whole;
 }
 
@@ -97,7 +97,7 @@ void MergeMovingParts(std::vector<Renderer*>& renderers) {
   for (auto first = members.begin(); first != members.end();) {
     const auto end = std::find_if(first + 1, first + std::min(kMostBones, members.end() - first),
                                   [&](const Member& next) { return next.owner != first->owner; });
-    renderers.push_back(MergedOf({first, end}));
+    renderers.push_back(MergeGroup({first, end}));
     first = end;
   }
 }

@@ -85,7 +85,7 @@ Picture Picture::Decode(std::string_view bytes) {
 }
 
 Picture Picture::Load(const std::string& file) {
-  std::ifstream stream(FileLimit::ToRead(file), std::ios::binary);
+  std::ifstream stream(FileLimit::PathToRead(file), std::ios::binary);
   if (!stream) throw std::runtime_error(file + ": cannot be read");
   return Decode(std::string(std::istreambuf_iterator<char>(stream), {}));
 }
@@ -101,7 +101,7 @@ std::string Picture::Jpeg(int quality) const {
 
 void Picture::Save(const std::string& file) const {
   std::string bytes = Png();
-  std::ofstream stream(FileLimit::ToWrite(file), std::ios::binary);
+  std::ofstream stream(FileLimit::PathToWrite(file), std::ios::binary);
   if (!stream.write(bytes.data(), static_cast<std::streamsize>(bytes.size())))
     throw std::runtime_error(file + ": cannot be written");
 }

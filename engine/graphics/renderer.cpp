@@ -69,7 +69,7 @@ const Material* Renderer::MaterialOf(std::size_t part) const {
   return shape && *shape ? (*shape)->parts.at(part).material.get() : nullptr;
 }
 
-const DrawPlace* Renderer::ParentDrawPlace() const { return node->GetInParents<DrawPlace>(); }
+const DrawingParent* Renderer::FindDrawingParent() const { return node->GetInParents<DrawingParent>(); }
 
 Renderer::Ball MeshRenderer::Bounds() const {
   if (!mesh) return {node->Position(), 0};

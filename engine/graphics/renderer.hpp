@@ -28,8 +28,8 @@ class Renderer : public Component, public Fadeable {
   Color GetTint() const override { return tint; }
   void SetTint(Color color) override { tint = color; }
 
-  bool IsVisible() const { return seen; }    // by any camera, in the last frame
-  const DrawPlace* ParentDrawPlace() const;  // the widget or panel above this node
+  bool IsVisible() const { return seen; }          // by any camera, in the last frame
+  const DrawingParent* FindDrawingParent() const;  // the widget or panel above this node
 
   struct Ball {
     Vector3 center{0};

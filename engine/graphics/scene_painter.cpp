@@ -34,14 +34,14 @@ const Light& DefaultLight() {
 }
 bool UsesDefaultLight(const Camera& camera) { return camera.layered || !camera.Sees(0) || !Light::Any(); }
 
-void SetFrame(const Camera& camera, FrameBlock& frame) {
+void FillFrameBlock(const Camera& camera, FrameBlock& frame) {
   frame.view = camera.View();
   frame.viewProjection = camera.Projection() * frame.view;
   // Eye position, or, if orthographic, the direction to the eye.
   frame.eye = camera.orthographic ? Vector4(-camera.node->Forward(), 0) : Vector4(camera.node->Position(), 1);
   const Light& light = UsesDefaultLight(camera) ? DefaultLight() : Light::Current();
   auto strong = [](const Color& color, float strength) {
-    return Vector4(Vector3(Linear(color)) * strength, 1);
+    return Vector4(Vector3(ToLinear(color)) * strength, 1);
   };
   Vector3 from = Normalized(light.sunFrom);
   if (UsesDefaultLight(camera)) from = camera.node->Rotation() * Normalized(Vector3(-0.5f, 0.64f, -0.58f));
@@ -112,7 +112,7 @@ void DrawItem(const Item& item, const std::vector<Clip>& clips, const FrameBlock
   if (auto* particles = dynamic_cast<ParticleSystem*>(item.renderer))
     return particles->Paint(clips, frame.view, frame.viewProjection, clearance);
   const Mesh& mesh = **item.renderer->Shape();
-  unsigned form = MeshPainter::FormOf(*item.renderer) | BatchPainter::FormOf(clips);
+  unsigned form = MeshPainter::ProgramFormOf(*item.renderer) | BatchPainter::ProgramFormOf(clips);
   if (item.material->mask) form |= Program::Masked;
   const Program& program = Program::Use(item.material->shader, form);
   BatchPainter::SetClips(program, clips, Matrix(1));
@@ -167,12 +167,12 @@ void JoinSkinnedMeshes(std::vector<Item>& items, const Camera& camera) {
 }
 
 // Opaque items first, then blended ones from far to near.
-const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& run) {
+const std::vector<Item>& CollectItems(const Camera& camera, std::vector<Renderer*>& run) {
   static const Shader* hidden = FindShader("hidden");
   static const Material cloud("haze");
   static std::vector<Item> items;
   items.clear();
-  Renderer* scenery = IsFullView(camera) ? Scenery::SeenBy(camera) : nullptr;
+  Renderer* scenery = IsFullView(camera) ? Scenery::MergedRendererFor(camera) : nullptr;
   for (std::size_t part = 0; scenery && part < (*scenery->Shape())->parts.size(); ++part)
     items.push_back(
         {scenery, part, scenery->MaterialOf(part), camera.farClip + static_cast<float>(part), false});
@@ -206,15 +206,15 @@ const std::vector<Item>& ItemsOf(const Camera& camera, std::vector<Renderer*>& r
 }
 
 // Draws consecutive meshes. The sky comes between opaque and blended items.
-void DrawRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock& frame, bool withSky) {
+void DrawMeshRun(const Camera& camera, std::vector<Renderer*>& run, const FrameBlock& frame, bool withSky) {
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
   static const std::vector<Clip> none;
   constexpr float kArm = 1.5f;
   const float clearance = IsFullView(camera) ? kArm : 0;
-  for (auto& item : ItemsOf(camera, run)) {
+  for (auto& item : CollectItems(camera, run)) {
     if (item.blended && std::exchange(withSky, false)) DrawSky(frame);
-    const DrawPlace* place = camera.layered ? item.renderer->ParentDrawPlace() : nullptr;
+    const DrawingParent* place = camera.layered ? item.renderer->FindDrawingParent() : nullptr;
     auto* clips = place ? place->ClipsOfContent() : nullptr;
     DrawItem(item, clips ? *clips : none, frame, clearance);
   }
@@ -233,7 +233,7 @@ void AddWidgets(const Camera& camera, std::vector<Entry>& entries) {
 }
 
 void BeginView(const Camera& camera, bool seesThings, FrameBlock& frame) {
-  SetFrame(camera, frame);
+  FillFrameBlock(camera, frame);
   if (seesThings && IsFullView(camera) && Light::Current().shadowStrength > 0) {
     Shadows::Update(camera, Light::Current(), frame);
     frame.hazeRange.w = Light::Current().shadowStrength;
@@ -267,7 +267,7 @@ void DrawInOrder(const Camera& camera, const std::vector<Entry>& entries, const 
       glEnable(GL_CULL_FACE);
       glDepthRangef(1 - static_cast<float>(run) / static_cast<float>(runs),
                     1 - static_cast<float>(run - 1) / static_cast<float>(runs));
-      DrawRun(camera, together, frame, hasSky && beginsWithMeshes && run == 1);
+      DrawMeshRun(camera, together, frame, hasSky && beginsWithMeshes && run == 1);
       together.clear();
     } else {
       batches.push_back(entries[i].batch);
@@ -285,16 +285,16 @@ void DrawInOrder(const Camera& camera, const std::vector<Entry>& entries, const 
 void UploadFrameBlock(const FrameBlock& frame) {
   static GLuint buffer = 0;
   static unsigned generation = 0;
-  if (generation != Screen::Generation()) {
+  if (generation != Screen::ContextGeneration()) {
     glGenBuffers(1, &buffer);
-    generation = Screen::Generation();
+    generation = Screen::ContextGeneration();
   }
   glBindBuffer(GL_UNIFORM_BUFFER, buffer);
   glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_DYNAMIC_DRAW);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, buffer);
 }
 
-unsigned MeshPainter::FormOf(const Renderer& renderer) {
+unsigned MeshPainter::ProgramFormOf(const Renderer& renderer) {
   if ((*renderer.Shape())->weights.empty()) return Program::Plain;
   return dynamic_cast<const SkinnedBatch*>(&renderer) ? Program::Skinned | Program::Crowded
                                                       : Program::Skinned;
@@ -318,10 +318,10 @@ void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t fi
   CountDrawCall();
 }
 
-DrawOrder ScenePainter::OrderOf(const Camera& camera, const Renderer& renderer) {
+DrawOrder ScenePainter::DrawOrderOf(const Camera& camera, const Renderer& renderer) {
   if (!camera.layered) return std::numeric_limits<DrawOrder>::min();
   if (renderer.order) return renderer.order;
-  const DrawPlace* place = renderer.ParentDrawPlace();
+  const DrawingParent* place = renderer.FindDrawingParent();
   return place ? place->OrderOfContent() : 0;
 }
 
@@ -333,7 +333,7 @@ void ScenePainter::Draw(const Camera& camera, bool paints) {
     if (!camera.Sees(renderer->node->layer) || (shape && !*shape) || renderer->tint.a <= 0) continue;
     auto ball = renderer->Bounds();
     if (!camera.Sees(ball.center, ball.radius) || IsCameraInside(*renderer, ball, camera)) continue;
-    const DrawOrder order = OrderOf(camera, *renderer);
+    const DrawOrder order = DrawOrderOf(camera, *renderer);
     if (Cover::Hides(camera, order)) continue;
     renderer->seenNow = true;
     entries.push_back({order, entries.size(), renderer, nullptr});

@@ -154,7 +154,7 @@ bool Scenery::IsMerged(const Renderer& renderer, const Material& material) {
          !renderer.texture && renderer.textureOffset == Vector2(0) && IsStill(renderer);
 }
 
-Renderer* Scenery::SeenBy(const Camera& camera) {
+Renderer* Scenery::MergedRendererFor(const Camera& camera) {
   static std::vector<Piece> pieces;
   pieces.clear();
   std::size_t stamp = 0;

@@ -11,6 +11,6 @@ class Scenery {
   static bool IsMerged(const Renderer& renderer, const Material& material);
 
   // The merged renderer, without a node, for perspective cameras; or none.
-  static Renderer* SeenBy(const Camera& camera);
+  static Renderer* MergedRendererFor(const Camera& camera);
   static void EndFrame();  // frees the merged mesh if no longer drawn
 };

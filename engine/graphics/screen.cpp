@@ -140,18 +140,18 @@ void HandleEvents() {
       default:
         break;
     }
-    for (auto& handler : Handlers()) Guarded("an event of the window", [&] { handler(event); });
+    for (auto& handler : Handlers()) RunGuarded("an event of the window", [&] { handler(event); });
   }
 }
 
 // Draws all cameras, or only marks what they see.
 void DrawScenes(bool paints) {
   for (Camera* camera : Camera::Active())
-    if (!Cover::Hides(*camera)) Guarded("drawing", [&] { ScenePainter::Draw(*camera, paints); });
+    if (!Cover::Hides(*camera)) RunGuarded("drawing", [&] { ScenePainter::Draw(*camera, paints); });
 }
 
 // A hash of the picture; none while something in it moves by itself.
-std::optional<std::size_t> HashOfAll() {
+std::optional<std::size_t> HashOfPicture() {
   std::size_t stamp = HashWith(1, state.generation, state.width, state.height, TextureChanges());
   for (Camera* camera : Camera::Active()) {
     if (Cover::Hides(*camera)) continue;
@@ -163,8 +163,8 @@ std::optional<std::size_t> HashOfAll() {
 }
 
 // True if the frame is multisampled in a buffer of its own.
-bool IsResolved() { return state.canvas && state.samples; }
-GLuint FinishedBuffer() { return IsResolved() ? state.frames[1] : state.canvas; }
+bool IsMultisampled() { return state.canvas && state.samples; }
+GLuint FinishedBuffer() { return IsMultisampled() ? state.frames[1] : state.canvas; }
 
 // Discards buffers that are not read again, which saves tile-based phone GPUs from storing them.
 void DiscardBuffers(GLenum target, std::initializer_list<GLenum> surfaces) {
@@ -173,7 +173,7 @@ void DiscardBuffers(GLenum target, std::initializer_list<GLenum> surfaces) {
 
 // Resolves multisampling, before the frame is shown or read.
 void Resolve() {
-  if (!IsResolved()) return;
+  if (!IsMultisampled()) return;
   glBindFramebuffer(GL_READ_FRAMEBUFFER, state.frames[0]);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, state.frames[1]);
   glBlitFramebuffer(0, 0, state.width, state.height, 0, 0, state.width, state.height, GL_COLOR_BUFFER_BIT,
@@ -214,7 +214,7 @@ bool IsWindowVisible() {
 // Without a visible window, frames are drawn only on request: a test runs thousands and reads a few.
 void Draw() {
   const bool now = IsWindowVisible();
-  const auto stamp = now ? HashOfAll() : std::nullopt;
+  const auto stamp = now ? HashOfPicture() : std::nullopt;
   const auto shown = std::exchange(state.stamp, stamp);
   state.kept = stamp && stamp == shown;
   if (now && !state.kept)
@@ -447,7 +447,7 @@ void Screen::LoseContext() {
   SDL_GL_DeleteContext(std::exchange(state.context, fresh));
   ++state.generation;
 }
-unsigned Screen::Generation() { return state.generation; }
+unsigned Screen::ContextGeneration() { return state.generation; }
 
 void Screen::RestUntil(double time) {
   constexpr double kNap = 0.002;

@@ -41,5 +41,5 @@ class Screen {
   static int DrawCalls();  // in the last frame that was drawn
   // Replaces a lost GL context, as on phones after a pause. Resources are uploaded again when drawn.
   static void LoseContext();
-  static unsigned Generation();  // changes with the GL context; GPU resources store it
+  static unsigned ContextGeneration();  // changes with the GL context; GPU resources store it
 };

@@ -7,12 +7,12 @@
 
 namespace {
 
-struct Map {
+struct ShadowMap {
   int side;
   GLuint texture = 0, frame = 0;
   Matrix space{1};
 };
-Map maps[2] = {{3072}, {1024}};
+ShadowMap maps[2] = {{3072}, {1024}};
 unsigned generation = 0;
 std::size_t sceneryStamp = 0;
 
@@ -42,11 +42,11 @@ bool Casts(const Renderer& renderer) {
   return false;
 }
 
-void MakeMaps() {
-  if (generation == Screen::Generation()) return;
-  generation = Screen::Generation();
+void CreateShadowMaps() {
+  if (generation == Screen::ContextGeneration()) return;
+  generation = Screen::ContextGeneration();
   sceneryStamp = 0;
-  for (Map& map : maps) {
+  for (ShadowMap& map : maps) {
     glGenTextures(1, &map.texture);
     glActiveTexture(GL_TEXTURE5);
     glBindTexture(GL_TEXTURE_2D, map.texture);
@@ -66,7 +66,7 @@ void MakeMaps() {
   }
 }
 
-void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
+void DrawShadowMap(ShadowMap& map, const std::vector<Renderer*>& casters) {
   FrameBlock frame{};
   frame.viewProjection = map.space;
   UploadFrameBlock(frame);
@@ -84,7 +84,7 @@ void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
   static const Shader* paint = FindShader("paint");
   for (Renderer* caster : casters) {
     const Mesh& mesh = **caster->Shape();
-    const Program& program = Program::Use(paint, Program::Caster | MeshPainter::FormOf(*caster));
+    const Program& program = Program::Use(paint, Program::Caster | MeshPainter::ProgramFormOf(*caster));
     std::uint32_t first = 0, end = 0;  // consecutive parts take one call
     for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
       if (!Casts(*caster, part)) continue;
@@ -100,7 +100,7 @@ void DrawMap(Map& map, const std::vector<Renderer*>& casters) {
 }
 
 // The sun's view of a square region. Its centre snaps to texels, or shadow edges would crawl.
-Matrix FromSun(const Quaternion& sun, Vector3 center, float half, float depth, int side) {
+Matrix SunViewMatrix(const Quaternion& sun, Vector3 center, float half, float depth, int side) {
   Vector3 seen = glm::conjugate(sun) * center;
   float texel = 2 * half / static_cast<float>(side);
   seen.x = std::round(seen.x / texel) * texel;
@@ -136,8 +136,8 @@ void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun,
   stamp = HashWith(stamp, middle.x, middle.y, middle.z) | 1;
   if (std::exchange(sceneryStamp, stamp) == stamp) return;
   const float half = fits ? std::max(extent.HalfSide(), reach) : reach;
-  maps[0].space = FromSun(sun, middle, half, reach * 3, maps[0].side);
-  DrawMap(maps[0], scenery);
+  maps[0].space = SunViewMatrix(sun, middle, half, reach * 3, maps[0].side);
+  DrawShadowMap(maps[0], scenery);
 }
 
 // Shadows need no material, so all skinned meshes are merged.
@@ -159,19 +159,20 @@ void JoinSkinnedMeshes(std::vector<Renderer*>& casters) {
 
 void UpdateMoving(std::vector<Renderer*>& moving, const Extent& extent, const Quaternion& sun, float reach) {
   const float half = std::clamp(std::ceil(extent.HalfSide() * 2) / 2, 1.0f, reach);
-  Map& map = maps[1];
-  map.space = FromSun(sun, sun * extent.Middle(), half, std::max(extent.Half().z, half) + reach, map.side);
+  ShadowMap& map = maps[1];
+  map.space =
+      SunViewMatrix(sun, sun * extent.Middle(), half, std::max(extent.Half().z, half) + reach, map.side);
   const float texel = 2 * half / static_cast<float>(map.side);
   MergeFigures(moving, {.anywhere = texel * 0.75f, .isShadow = true});
   MergeMovingParts(moving);
   JoinSkinnedMeshes(moving);
-  DrawMap(map, moving);
+  DrawShadowMap(map, moving);
 }
 
 }  // namespace
 
 void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame) {
-  MakeMaps();
+  CreateShadowMaps();
   const float reach = light.shadowDistance;
   const Quaternion sun = LookRotation(-Vector3(frame.sunFrom));
   const Vector3 view = camera.node->Position() + camera.node->Forward() * reach * 0.7f;
@@ -201,7 +202,7 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
 }
 
 void Shadows::Bind() {
-  if (generation != Screen::Generation()) return;  // no maps yet
+  if (generation != Screen::ContextGeneration()) return;  // no maps yet
   for (unsigned i = 0; i < 2; ++i) {
     glActiveTexture(GL_TEXTURE5 + i);
     glBindTexture(GL_TEXTURE_2D, maps[i].texture);

@@ -23,7 +23,7 @@ struct {
 } poses;
 
 void SendPoses() {
-  if (std::exchange(poses.generation, Screen::Generation()) != Screen::Generation())
+  if (std::exchange(poses.generation, Screen::ContextGeneration()) != Screen::ContextGeneration())
     for (auto& texture : poses.textures) texture = {};
   auto& [name, height] = poses.textures[poses.turn = (poses.turn + 1) % 3];
   const auto wanted = static_cast<GLsizei>(poses.rows.size() / kRow);

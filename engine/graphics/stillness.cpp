@@ -43,7 +43,7 @@ bool MovesByItself(const Renderer& renderer, const Camera& camera) {
   if (particles && !particles->Count()) return false;
   const auto ball = renderer.Bounds();
   return camera.Sees(ball.center, ball.radius) &&
-         !Cover::Hides(camera, ScenePainter::OrderOf(camera, renderer));
+         !Cover::Hides(camera, ScenePainter::DrawOrderOf(camera, renderer));
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ void Premultiply(std::uint8_t* pixels, std::size_t count) {
 // Transparent for a damaged file, so that its window still opens.
 std::vector<std::uint8_t> PixelsOf(const std::string& path, std::string_view file, std::size_t size) {
   std::vector<std::uint8_t> pixels;
-  Guarded("asset " + path, [&] { pixels = PackedPicture::Read(file).pixels; });
+  RunGuarded("asset " + path, [&] { pixels = PackedPicture::Read(file).pixels; });
   if (pixels.size() != size) pixels.assign(size, 0);
   return pixels;
 }
@@ -49,7 +49,8 @@ std::shared_ptr<Texture> ReadPacked(const std::string& path, std::string bytes) 
   if (auto same = made.texture.lock(); same && made.hash == hash) return same;
   Picture unopened;
   unopened.width = unopened.height = 1;
-  Guarded("asset " + path, [&] { std::tie(unopened.width, unopened.height) = PackedPicture::SizeOf(bytes); });
+  RunGuarded("asset " + path,
+             [&] { std::tie(unopened.width, unopened.height) = PackedPicture::SizeOf(bytes); });
   auto texture = std::make_shared<Texture>(std::move(unopened));
   TextureFields::SourceOf(*texture) = std::move(bytes);
   made = {texture, hash};
@@ -85,7 +86,7 @@ std::shared_ptr<Texture> Texture::FromBytes(std::string bytes) {
 }
 
 Texture::~Texture() {
-  if (name && generation == Screen::Generation()) glDeleteTextures(1, &name);
+  if (name && generation == Screen::ContextGeneration()) glDeleteTextures(1, &name);
 }
 
 void Texture::Write(int x, int y, int w, int h, const std::uint8_t* from) {
@@ -118,13 +119,13 @@ Picture Texture::Read() const {
 }
 
 unsigned Texture::Use() {
-  bool fresh = !name || generation != Screen::Generation();
+  bool fresh = !name || generation != Screen::ContextGeneration();
   if (!fresh && firstDirty >= endDirty) return name;
   GLenum layout = format == Format::Color ? GL_RGBA : GL_RED;
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   if (fresh) {
     glGenTextures(1, &name);
-    generation = Screen::Generation();
+    generation = Screen::ContextGeneration();
     glBindTexture(GL_TEXTURE_2D, name);
     int levels = 1;
     if (filter == Filter::Mipmaps)
@@ -150,7 +151,7 @@ unsigned Texture::Use() {
   };
   if (pixels.empty()) {
     bool isWhole = false;
-    Guarded("asset " + path, [&] { PackedPicture::Unpack(source, send), isWhole = true; });
+    RunGuarded("asset " + path, [&] { PackedPicture::Unpack(source, send), isWhole = true; });
     if (!isWhole) pixels.resize(static_cast<std::size_t>(width) * height * size);
   }
   if (!pixels.empty()) {

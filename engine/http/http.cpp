@@ -30,7 +30,7 @@ void StartLibrary() {
   if (started != CURLE_OK) throw HttpError("the HTTP library did not start");
 }
 
-std::string UrlEncoded(const std::vector<std::pair<std::string, std::string>>& fields) {
+std::string UrlEncodeFields(const std::vector<std::pair<std::string, std::string>>& fields) {
   std::string body;
   for (auto& [name, value] : fields)
     body += (body.empty() ? "" : "&") + UrlEncode(name) + "=" + UrlEncode(value);
@@ -112,11 +112,11 @@ struct HttpStream::State {
     ended = true;
   }
 
-  static std::size_t TakeBody(char* data, std::size_t, std::size_t size, void* self);
-  static std::size_t TakeHeader(char* data, std::size_t, std::size_t size, void* self);
+  static std::size_t ReceiveBody(char* data, std::size_t, std::size_t size, void* self);
+  static std::size_t ReceiveHeader(char* data, std::size_t, std::size_t size, void* self);
 };
 
-std::size_t HttpStream::State::TakeBody(char* data, std::size_t, std::size_t size, void* self) {
+std::size_t HttpStream::State::ReceiveBody(char* data, std::size_t, std::size_t size, void* self) {
   auto& state = *static_cast<State*>(self);
   state.answered = true;
   std::size_t direct = std::min(size, state.room);
@@ -126,7 +126,7 @@ std::size_t HttpStream::State::TakeBody(char* data, std::size_t, std::size_t siz
   return size;
 }
 
-std::size_t HttpStream::State::TakeHeader(char* data, std::size_t, std::size_t size, void* self) {
+std::size_t HttpStream::State::ReceiveHeader(char* data, std::size_t, std::size_t size, void* self) {
   auto& state = *static_cast<State*>(self);
   std::string_view line = Trim({data, size});
   if (line.starts_with("HTTP/")) state.answer.clear();  // drops a redirection's headers
@@ -145,7 +145,7 @@ void HttpStream::State::Prepare() {
   const bool isLocal = request.localFiles && request.url.starts_with(kLocal);
   std::string url = request.url;
   if (isLocal)  // folder names may need URL encoding
-    url = kLocal + UrlEncode(FileLimit::ToRead(url.substr(kLocal.size() - 1)).substr(1));
+    url = kLocal + UrlEncode(FileLimit::PathToRead(url.substr(kLocal.size() - 1)).substr(1));
   Set(CURLOPT_URL, url.c_str());
   Set(CURLOPT_PROTOCOLS_STR, isLocal ? "file" : "http,https");
   // Never redirects from https to http, where a server could be faked.
@@ -160,9 +160,9 @@ void HttpStream::State::Prepare() {
   Set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request.responseSeconds + request.readSeconds) + 1);
   Set(CURLOPT_ERRORBUFFER, why);
   Set(CURLOPT_BUFFERSIZE, kLibraryBuffer);
-  Set(CURLOPT_WRITEFUNCTION, &TakeBody);
+  Set(CURLOPT_WRITEFUNCTION, &ReceiveBody);
   Set(CURLOPT_WRITEDATA, static_cast<void*>(this));
-  Set(CURLOPT_HEADERFUNCTION, &TakeHeader);
+  Set(CURLOPT_HEADERFUNCTION, &ReceiveHeader);
   Set(CURLOPT_HEADERDATA, static_cast<void*>(this));
   if (request.method == HttpRequest::Method::Head) Set(CURLOPT_NOBODY, 1L);
   if (request.range) {
@@ -199,7 +199,7 @@ void HttpStream::State::PreparePost() {
     Set(CURLOPT_MIMEPOST, form);
     return;
   }
-  if (!request.fields.empty()) request.body = UrlEncoded(request.fields);
+  if (!request.fields.empty()) request.body = UrlEncodeFields(request.fields);
   if (!request.type.empty()) headers = curl_slist_append(headers, ("Content-Type: " + request.type).c_str());
   Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
   Set(CURLOPT_POSTFIELDS, request.body.c_str());
@@ -359,13 +359,13 @@ void HttpCall::Job::Run() {
   }
   done = true;
   std::scoped_lock lock(releasing);
-  if (owner && finished) Guarded("the end of an HTTP transfer", [&] { finished(*owner); });
+  if (owner && finished) RunGuarded("the end of an HTTP transfer", [&] { finished(*owner); });
 }
 
 std::shared_ptr<HttpCall> HttpCall::Start(HttpRequest request, std::string saveTo, Finished finished) {
   std::shared_ptr<HttpCall> call(new HttpCall);
   call->job = std::make_shared<Job>(std::move(request));
-  call->job->saveTo = FileLimit::ToWrite(saveTo);
+  call->job->saveTo = FileLimit::PathToWrite(saveTo);
   call->job->finished = std::move(finished);
   call->job->owner = call.get();
   RunInBackground([job = call->job] { job->Run(); });

@@ -77,7 +77,7 @@ bool IsTyped(const InputEvent& event) {
 }
 
 // Returns another number if the finger's last tap is still in progress.
-int NumberFor(const InputEvent& event) {
+int FingerNumberFor(const InputEvent& event) {
   auto& state = Now();
   Finger& finger = state.fingers.try_emplace(event.code, Finger{event.code}).first->second;
   if (event.phase == TouchPhase::Ended || event.phase == TouchPhase::Cancelled) finger.isDown = false;
@@ -163,7 +163,7 @@ void Step() {
   state.waiting = std::move(later);
 }
 
-bool Happened(InputEvent::Kind kind, int code, bool down) {
+bool HasHappened(InputEvent::Kind kind, int code, bool down) {
   auto& events = Now().events;
   return std::any_of(events.begin(), events.end(), [&](const InputEvent& event) {
     return event.kind == kind && event.code == code && event.down == down && !event.repeats;
@@ -176,7 +176,7 @@ bool IsPasteKey(const SDL_Keysym& key) {
   return Keyboard::ShortcutOf(key) == 'v' || (key.sym == SDLK_INSERT && key.mod & KMOD_SHIFT);
 }
 
-Vector2 OnScreen(Uint32 window, int x, int y) {
+Vector2 ToScreenPoint(Uint32 window, int x, int y) {
   int width = Screen::Width(), height = Screen::Height();
   if (SDL_Window* place = SDL_GetWindowFromID(window)) SDL_GetWindowSize(place, &width, &height);
   return {
@@ -187,7 +187,7 @@ Vector2 OnScreen(Uint32 window, int x, int y) {
 
 std::vector<SDL_FingerID> fingers;  // by posted `code`; -1: none
 
-void TakeWindowEvent(const SDL_Event& event) {
+void PostWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   static bool isShortcut = false;  // true while a shortcut's key is down
   // When the event occurred.
@@ -215,7 +215,7 @@ void TakeWindowEvent(const SDL_Event& event) {
       break;
     }
     case SDL_MOUSEMOTION: {
-      Vector2 point = OnScreen(event.motion.windowID, event.motion.x, event.motion.y);
+      Vector2 point = ToScreenPoint(event.motion.windowID, event.motion.x, event.motion.y);
       Input::Post({.kind = Kind::Mouse, .code = -1, .position = point, .time = time});
       if (event.motion.state & SDL_BUTTON_LMASK)
         Input::Post({.phase = TouchPhase::Moved, .position = point, .time = time});
@@ -224,7 +224,7 @@ void TakeWindowEvent(const SDL_Event& event) {
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
       bool down = event.type == SDL_MOUSEBUTTONDOWN;
-      Vector2 point = OnScreen(event.button.windowID, event.button.x, event.button.y);
+      Vector2 point = ToScreenPoint(event.button.windowID, event.button.x, event.button.y);
       Input::Post({.kind = Kind::Mouse, .code = -1, .position = point});
       if (event.button.button == SDL_BUTTON_LEFT)
         Input::Post({.phase = down ? TouchPhase::Began : TouchPhase::Ended, .position = point, .time = time});
@@ -272,7 +272,7 @@ void TakeWindowEvent(const SDL_Event& event) {
 }
 
 const bool joined = [] {
-  Screen::OnEvent(TakeWindowEvent);
+  Screen::OnEvent(PostWindowEvent);
   World::On(World::Phase::Input, "touches and keys", Step, 1);  // after the window's events
   return true;
 }();
@@ -289,14 +289,14 @@ const Touch& Input::GetTouch(int index) {
   return Touches()[static_cast<std::size_t>(index)];
 }
 
-bool Input::MouseDown(int button) { return Happened(InputEvent::Kind::Mouse, button, true); }
-bool Input::MouseUp(int button) { return Happened(InputEvent::Kind::Mouse, button, false); }
+bool Input::MouseDown(int button) { return HasHappened(InputEvent::Kind::Mouse, button, true); }
+bool Input::MouseUp(int button) { return HasHappened(InputEvent::Kind::Mouse, button, false); }
 bool Input::MouseHeld(int button) { return Now().buttons.count(button) > 0; }
 Vector2 Input::MousePosition() { return Now().mouse; }
 float Input::Wheel() { return Now().wheel; }
-bool Input::KeyDown(Key key) { return Happened(InputEvent::Kind::Key, static_cast<int>(key), true); }
+bool Input::KeyDown(Key key) { return HasHappened(InputEvent::Kind::Key, static_cast<int>(key), true); }
 bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
-double Input::KeyTime() { return Now().keyTime < Now().handledUntil ? Time::Real() : Now().keyTime; }
+double Input::KeyPressTime() { return Now().keyTime < Now().handledUntil ? Time::Real() : Now().keyTime; }
 bool Input::AnyKeyDown() {
   return std::any_of(Events().begin(), Events().end(), [](const InputEvent& event) {
     return event.kind == InputEvent::Kind::Key && event.down && !event.repeats;
@@ -315,7 +315,7 @@ void Input::Post(InputEvent event) {
             .position = point->second,
             .time = event.time});
     }
-  if (event.kind == InputEvent::Kind::Touch) event.code = NumberFor(event);
+  if (event.kind == InputEvent::Kind::Touch) event.code = FingerNumberFor(event);
   state.waiting.push_back({std::move(event)});
 }
 

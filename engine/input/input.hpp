@@ -46,7 +46,7 @@ class Input {
   static bool KeyDown(Key key);  // pressed in this frame; Escape also for a phone's back key
   static bool KeyHeld(Key key);
   static bool AnyKeyDown();
-  static double KeyTime();  // when the key being handled was pressed, else now
+  static double KeyPressTime();  // when the key being handled was pressed, else now
 
   static void Post(InputEvent event);  // handled in the next frame, or later in its turn
   // Posts a touch at a point of the screen.

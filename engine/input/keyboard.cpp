@@ -94,7 +94,7 @@ void Keyboard::ShowCandidatesAt(const Rect& caret) {
 }
 
 bool Keyboard::IsTextInputOn() { return isWriting; }
-const std::string& Keyboard::Composed() { return composed; }
+const std::string& Keyboard::ComposedText() { return composed; }
 bool Keyboard::IsRepeatedCommit(const std::string& text) {
   constexpr double kSeconds = 0.5;  // too short to focus a field and compose a syllable
   return std::exchange(late, {}) == text && !text.empty() && Time::Real() - since < kSeconds;

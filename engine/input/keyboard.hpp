@@ -21,7 +21,7 @@ class Keyboard {
   static void SetTextInput(bool on);
   static bool IsTextInputOn();
   static void ShowCandidatesAt(const Rect& caret);  // pixels from the lower left
-  static const std::string& Composed();             // uncommitted IME text
+  static const std::string& ComposedText();         // uncommitted IME text
   // True if `text` repeats the uncommitted text with which input last ended; input methods may resend it.
   static bool IsRepeatedCommit(const std::string& text);
 };

@@ -53,7 +53,7 @@ void PostTo(asio::io_context& context, F job) {
 }
 
 // Detects silently lost connections, as after sleep or in a tunnel, within half a minute.
-void WatchForSilence(int handle) {
+void EnableKeepAlive(int handle) {
   auto set = [&](int level, int option, int value) {
     setsockopt(handle, level, option, &value, sizeof(value));
   };
@@ -72,13 +72,13 @@ std::string TextOf(const Tcp::endpoint& place) {
 }
 
 // Lets the owner stop all events from another thread: events run under its lock.
-class Gate {
+class EventGate {
  public:
   template <class F>
   void Run(std::string_view place, F event) {
     {
       std::scoped_lock lock(mutex);
-      if (open) Guarded(place, event);
+      if (open) RunGuarded(place, event);
     }
     ++moves;
   }
@@ -129,14 +129,14 @@ SocketLoop::~SocketLoop() {
 }
 
 void SocketLoop::Post(std::function<void()> job) {
-  asio::post(core->context, [now = CountedJob(), job = std::move(job)] { Guarded("socket loop", job); });
+  asio::post(core->context, [now = CountedJob(), job = std::move(job)] { RunGuarded("socket loop", job); });
 }
 
 void SocketLoop::After(double seconds, std::function<void()> job) {
   auto time =
       std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(seconds));
   Post([this, time, job = std::move(job)]() mutable {
-    ::After(core->context, time, [job = std::move(job)] { Guarded("socket loop", job); });
+    ::After(core->context, time, [job = std::move(job)] { RunGuarded("socket loop", job); });
   });
 }
 
@@ -186,7 +186,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     if (ended) return;
     Error ignored;
     socket.set_option(Tcp::no_delay(true), ignored);
-    WatchForSilence(socket.native_handle());
+    EnableKeepAlive(socket.native_handle());
     SetCloseOnExec(socket.native_handle());
     isOpen = true;
     gate.Run("connection opened", [&] {
@@ -279,7 +279,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
   Tcp::resolver resolver;
   asio::steady_timer limit;
   std::shared_ptr<Events> events = std::make_shared<Events>();
-  Gate gate;
+  EventGate gate;
   std::vector<char> buffer = std::vector<char>(64 << 10);
   std::size_t kept = 0;
   std::deque<std::string> waiting;
@@ -378,7 +378,7 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
 
   SocketLoop& loop;
   Tcp::acceptor acceptor;
-  Gate gate;
+  EventGate gate;
   std::function<void(std::shared_ptr<TcpConnection>)> accepted;
 };
 
@@ -430,7 +430,7 @@ struct UdpSocket::Core : std::enable_shared_from_this<Core> {
   asio::io_context& context;
   Udp::socket socket;
   Events events;
-  Gate gate;
+  EventGate gate;
   std::vector<char> buffer = std::vector<char>(64 << 10);
 };
 
@@ -466,12 +466,12 @@ struct UdpListener::Core : std::enable_shared_from_this<Core> {
   void Receive() {
     socket.async_wait(Udp::socket::wait_read, [self = shared_from_this()](Error error) {
       if (error == asio::error::operation_aborted || !self->socket.is_open()) return;
-      self->TakeOne();
+      self->ReceiveOne();
       self->Receive();
     });
   }
 
-  void TakeOne() {
+  void ReceiveOne() {
     Udp::endpoint from;
     Datagram datagram(from, buffer.data(), buffer.size());
     const ssize_t size = recvmsg(socket.native_handle(), &datagram.head, MSG_DONTWAIT);
@@ -527,7 +527,7 @@ struct UdpListener::Core : std::enable_shared_from_this<Core> {
   asio::io_context& context;
   Udp::socket socket;
   std::function<void(const Peer&, std::string_view)> received;
-  Gate gate;
+  EventGate gate;
   std::vector<char> buffer = std::vector<char>(64 << 10);
 };
 
@@ -568,7 +568,7 @@ bool IsAddress6(const std::string& text) {
   return !error;
 }
 
-bool IsHost(const std::string& text) {
+bool IsHostName(const std::string& text) {
   constexpr std::size_t kLongest = 253;
   Error error;
   if (const auto address = asio::ip::make_address_v4(text, error); !error) return !address.is_unspecified();

@@ -110,4 +110,4 @@ class UdpListener {
 std::string ResolveHost(const std::string& host);
 bool IsAddress(const std::string& text);
 bool IsAddress6(const std::string& text);
-bool IsHost(const std::string& text);  // an IPv4 address, or a possible host name
+bool IsHostName(const std::string& text);  // an IPv4 address, or a possible host name

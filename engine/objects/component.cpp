@@ -51,7 +51,7 @@ void RunDelayedCalls() {
       calls.push_back(std::move(next));
       std::push_heap(calls.begin(), calls.end(), IsLater);
     }
-    Guarded(component->StepName(call->method), [&] { component->CallByName(call->method, {}); });
+    RunGuarded(component->StepName(call->method), [&] { component->CallByName(call->method, {}); });
   }
 }
 

@@ -94,7 +94,7 @@ void Component::End() {
   }
   if (node) std::erase(node->components, this);
   if (std::exchange(woken, false)) Refresh(false);  // OnDestroy may have enabled it again
-  if (mayBeRegistered.erase(this)) Guarded(StepName("OnDisable"), [this] { OnDisable(); });
+  if (mayBeRegistered.erase(this)) RunGuarded(StepName("OnDisable"), [this] { OnDisable(); });
 }
 
 void Component::RunOwnStep(LifeStep step, const Value& argument) {

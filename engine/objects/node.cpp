@@ -47,8 +47,8 @@ Node::Node(std::string name, Node* parent) : name(std::move(name)) {
   }
 }
 
-Node::Node(std::string name, AsPrototype) : name(std::move(name)) {}
-Node* Node::Prototype(std::string name) { return new Node(std::move(name), AsPrototype{}); }
+Node::Node(std::string name, PrototypeTag) : name(std::move(name)) {}
+Node* Node::Prototype(std::string name) { return new Node(std::move(name), PrototypeTag{}); }
 Node::~Node() = default;
 
 void Node::End() {
@@ -205,10 +205,10 @@ void Node::Tell(std::string_view method, const std::vector<Value>& arguments) {
   auto receivers = components;
   for (auto* component : receivers)
     if (Handle::Find(component->handle) && reflect::Has(component, method))
-      Guarded(component->StepName(method), [&] { reflect::Call(component, method, arguments); });
+      RunGuarded(component->StepName(method), [&] { reflect::Call(component, method, arguments); });
 }
 
-void Node::TellUp(std::string_view method, const std::vector<Value>& arguments) {
+void Node::TellParents(std::string_view method, const std::vector<Value>& arguments) {
   for (auto* node = this; node; node = node->parent) node->Tell(method, arguments);
 }
 
@@ -350,7 +350,7 @@ Vector3 Node::ToLocal(const Vector3& point) const {
 }
 
 void Node::LookAt(const Vector3& point, const Vector3& up) {
-  if (!Near(point, Position())) SetRotation(LookRotation(point - Position(), up));
+  if (!AreNearlyEqual(point, Position())) SetRotation(LookRotation(point - Position(), up));
 }
 void Node::Turn(const Vector3& axis, float degrees) {
   SetLocalRotation(rotation * glm::angleAxis(glm::radians(degrees), Normalized(axis)));

@@ -98,7 +98,7 @@ class Node final : public Object {
 
   // Calls a method by name on all components that have it, if any.
   void Tell(std::string_view method, const std::vector<Value>& arguments = {});
-  void TellUp(std::string_view method, const std::vector<Value>& arguments = {});
+  void TellParents(std::string_view method, const std::vector<Value>& arguments = {});
   void TellTree(std::string_view method, const std::vector<Value>& arguments = {});
 
   // Copies the whole tree; references inside it point into the copy. Keeps local pose and active flags.
@@ -143,8 +143,8 @@ class Node final : public Object {
   friend class Scene;
   friend class World;
   friend struct NodeFields;
-  struct AsPrototype {};
-  Node(std::string name, AsPrototype);
+  struct PrototypeTag {};
+  Node(std::string name, PrototypeTag);
   [[noreturn]] void ThrowMissing(std::string_view what) const;
   void Detach();
   void MarkDirty();

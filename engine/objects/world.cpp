@@ -27,10 +27,10 @@ std::vector<std::unique_ptr<Scene>>& AllScenes() {
 
 void Run(World::Phase phase) {
   auto& list = steps[static_cast<int>(phase)];
-  for (std::size_t i = 0; i < list.size(); ++i) Guarded(list[i].name, list[i].run);
+  for (std::size_t i = 0; i < list.size(); ++i) RunGuarded(list[i].name, list[i].run);
 }
 
-void TellAll(LifeStep step, const Value& argument = {}) {
+void RunStepOnAll(LifeStep step, const Value& argument = {}) {
   std::vector<Ref<Component>> all;
   for (auto& scene : World::Scenes())
     for (auto* root : scene->Roots())
@@ -76,7 +76,7 @@ void World::Frame(double seconds) {
     std::scoped_lock lock(postedMutex);
     calls.swap(posted);
   }
-  for (auto& call : calls) Guarded("a call from another thread", call);
+  for (auto& call : calls) RunGuarded("a call from another thread", call);
   Run(Phase::Input);
 
   // Components added by a Start start too, but endless chains go on in the next frame.
@@ -134,10 +134,10 @@ void World::Frame(double seconds) {
 void World::Pause(bool paused) {
   isPaused = paused;
   resumed = true;
-  TellAll(LifeStep::OnPause, paused);
+  RunStepOnAll(LifeStep::OnPause, paused);
 }
-void World::Focus(bool gained) { TellAll(LifeStep::OnFocus, gained); }
-void World::Quit() { TellAll(LifeStep::OnQuit); }
+void World::Focus(bool gained) { RunStepOnAll(LifeStep::OnFocus, gained); }
+void World::Quit() { RunStepOnAll(LifeStep::OnQuit); }
 
 void World::Post(std::function<void()> call) {
   std::scoped_lock lock(postedMutex);

@@ -237,7 +237,7 @@ class Simulation {
     std::erase_if(inside, [&](auto& pair) { return pair.first == thing.id || pair.second == thing.id; });
   }
 
-  static void TellTrigger(SimulatedObject& thing, SimulatedObject& other, bool entered) {
+  static void RunTriggerStep(SimulatedObject& thing, SimulatedObject& other, bool entered) {
     Node* node = thing.node.get();
     Component* collider = other.colliders.empty() ? nullptr : other.colliders[0].get();
     if (!node || !collider) return;
@@ -266,8 +266,8 @@ class Simulation {
     auto report = [&](const Pairs& these, const Pairs& those, bool entered) {
       for (auto& pair : these)
         if (!those.contains(pair) && alive(pair)) {
-          TellTrigger(*things[pair.first], *things[pair.second], entered);
-          if (alive(pair)) TellTrigger(*things[pair.second], *things[pair.first], entered);
+          RunTriggerStep(*things[pair.first], *things[pair.second], entered);
+          if (alive(pair)) RunTriggerStep(*things[pair.second], *things[pair.first], entered);
         }
     };
     report(now, before, true);

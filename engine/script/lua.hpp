@@ -74,14 +74,15 @@ struct StackGuard {
 };
 
 // A running replacement, or a step of its routines.
-struct Replacing : reflect::ReplacedCall {
-  explicit Replacing(const ReplacedCall& call) : ReplacedCall(call) { latest = this; }
-  Replacing(const Replacing&) = delete;
-  ~Replacing() { latest = outer; }
-  Replacing* const outer = latest;
-  static inline Replacing* latest = nullptr;
+struct RunningReplacement : reflect::ReplacedCall {
+  explicit RunningReplacement(const ReplacedCall& call) : ReplacedCall(call) { latest = this; }
+  RunningReplacement(const RunningReplacement&) = delete;
+  ~RunningReplacement() { latest = outer; }
+  RunningReplacement* const outer = latest;
+  static inline RunningReplacement* latest = nullptr;
 };
-Replacing* FindReplacing(const std::vector<reflect::Method*>& forms);  // none outside of replacements
+RunningReplacement* FindRunningReplacement(
+    const std::vector<reflect::Method*>& forms);  // none outside of replacements
 // By replaced method, a bit for each argument that was ever nil. The body accepts nil there, even when called
 // after the replacement has returned.
 inline std::unordered_map<const reflect::Method*, std::uint32_t> nonesGiven;
@@ -109,9 +110,9 @@ void ReadEntry(lua_State* l);
 void WriteEntry(lua_State* l);
 bool IsAlive(const ScriptTable& table);
 void ForgetFunctions();
-void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value);
+void PushEnumValue(lua_State* l, const std::type_info& enumeration, std::int64_t value);
 // Never pushes a plain number.
-void PushTypedMember(lua_State* l, const std::type_info& enumeration, std::int64_t value);
+void PushTypedEnumValue(lua_State* l, const std::type_info& enumeration, std::int64_t value);
 
 constexpr const char* kValue = "client value";
 
@@ -136,7 +137,7 @@ void PushError(lua_State* l, std::exception& error);  // prefixed with file and 
 
 // Turns exceptions into script errors, since they must not pass through Lua's frames.
 template <int (*function)(lua_State*)>
-int Safe(lua_State* l) {
+int CallSafely(lua_State* l) {
   try {
     struct Counted {
       Counted() { ++calling; }

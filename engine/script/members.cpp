@@ -33,7 +33,7 @@ std::unordered_map<const ClassInfo*, ClassCache> caches;
 // Objects made by scripts, by id; with a shared_ptr once the client holds one, too.
 std::unordered_map<int, std::shared_ptr<Object>> madeByScripts;
 
-std::shared_ptr<Object> ShareOf(Object* object) {
+std::shared_ptr<Object> SharedPointerTo(Object* object) {
   auto made = madeByScripts.find(object->Id());
   if (made == madeByScripts.end()) return nullptr;
   if (!made->second)
@@ -82,7 +82,7 @@ Object* SelfOf(lua_State* l, const Method& method) {
   throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
 }
 
-bool IsOneOf(lua_State* l, const std::type_info& owner) {  // tests the first argument
+bool IsFirstArgumentOfClass(lua_State* l, const std::type_info& owner) {  // tests the first argument
   auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
   const auto* info = boxed ? boxed->Info() : nullptr;
   return info && info->Is(ClassInfo::Find(owner));
@@ -90,14 +90,14 @@ bool IsOneOf(lua_State* l, const std::type_info& owner) {  // tests the first ar
 
 // `X.Instance:Open()` may call a static method: then the object is not an argument.
 bool HasNeedlessSelf(lua_State* l, const std::vector<Method*>& overloads) {
-  if (!IsOneOf(l, *overloads.front()->owner)) return false;
+  if (!IsFirstArgumentOfClass(l, *overloads.front()->owner)) return false;
   return std::none_of(overloads.begin(), overloads.end(),
                       [&](Method* m) { return m->count >= lua_gettop(l); });
 }
 
 int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, int from, bool ownBody) {
   Arguments arguments(l, from);
-  Replacing* replacing = ownBody ? FindReplacing(overloads) : nullptr;
+  RunningReplacement* replacing = ownBody ? FindRunningReplacement(overloads) : nullptr;
   Method* method = reflect::FindOverload(overloads, arguments.data, arguments.count, replacing);
   if (!self && !method->isStatic) throw std::runtime_error(std::string(method->name) + " needs its object");
   arguments.FillUpTo(method->count);
@@ -106,16 +106,16 @@ int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, in
   const Value result =
       method->Call(self, arguments.data, arguments.count, &further, ownBody ? &body : nullptr);
   if (replacing && replacing->method == method && result.IsNone())
-    replacing->NoteNone(reflect::ReplacedCall::kResult);
+    replacing->MarkNil(reflect::ReplacedCall::kResult);
   const bool hasResult = method->types[0]->size || further.empty();
   if (hasResult) Push(l, result);
   for (const Value& value : further) Push(l, value);
   return hasResult + static_cast<int>(further.size());
 }
 
-int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
+int CallBestOverload(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) {
   bool isStatic = overloads.front()->isStatic;
-  if (isStatic && overloads.size() > 1 && IsOneOf(l, *overloads.front()->owner))
+  if (isStatic && overloads.size() > 1 && IsFirstArgumentOfClass(l, *overloads.front()->owner))
     isStatic = std::ranges::all_of(overloads, &Method::isStatic);  // some overloads may need an object
   Object* self = isStatic ? nullptr : SelfOf(l, *overloads.front());
   return Invoke(l, overloads, self, isStatic && !HasNeedlessSelf(l, overloads) ? 1 : 2, ownBody);
@@ -124,14 +124,15 @@ int CallWith(lua_State* l, const std::vector<Method*>& overloads, bool ownBody) 
 const std::vector<Method*>& Overloads(lua_State* l) {
   return *static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(1)));
 }
-int CallMethod(lua_State* l) { return CallWith(l, Overloads(l), false); }  // found in the object's own class
-int CallOfClass(lua_State* l) {  // UIWindow.OnOpen(window) also calls overrides
+// Calls a method found in the object's own class.
+int CallMethod(lua_State* l) { return CallBestOverload(l, Overloads(l), false); }
+int CallClassMethod(lua_State* l) {  // UIWindow.OnOpen(window) also calls overrides
   auto& overloads = Overloads(l);
-  if (overloads.front()->isStatic) return CallWith(l, overloads, false);
+  if (overloads.front()->isStatic) return CallBestOverload(l, overloads, false);
   auto* own = ClassInfo::Of(SelfOf(l, *overloads.front())).FindMethod(overloads.front()->name);
-  return CallWith(l, own ? *own : overloads, false);
+  return CallBestOverload(l, own ? *own : overloads, false);
 }
-int CallBody(lua_State* l) { return CallWith(l, Overloads(l), true); }
+int CallBody(lua_State* l) { return CallBestOverload(l, Overloads(l), true); }
 
 void PushMethod(lua_State* l, const std::vector<Method*>* overloads, lua_CFunction how) {
   lua_pushlightuserdata(l, const_cast<std::vector<Method*>*>(overloads));
@@ -183,7 +184,7 @@ void Assign(const Field& field, void* object, const Value& value) {
   if (before.box.use_count() == 1) ReleaseLater(before);  // one of its methods may be running
 }
 
-void NoteOwnName(const ClassInfo& info, const std::string& name) {
+void ReportUnknownName(const ClassInfo& info, const std::string& name) {
   if (!tellOwnName) return;
   for (auto* each = &info; each; each = each->base) tellOwnName(each->name, name);
 }
@@ -191,7 +192,7 @@ void NoteOwnName(const ClassInfo& info, const std::string& name) {
 // Properties: `component.node` calls GetNode, `label.text = 'Hello'` calls SetText. With a setter but no
 // GetVolume, `source.volume` calls Volume or IsVolume, or reads the field `_volume`.
 
-std::string Capital(std::string name) {
+std::string Capitalized(std::string name) {
   if (name[0] >= 'a' && name[0] <= 'z') name[0] -= 32;
   return name;
 }
@@ -204,22 +205,22 @@ bool AreAlike(const reflect::Type& one, const reflect::Type& other) {
 // Ignores SetTouched(on) for a list `touched`.
 const std::vector<Method*>* FindSetter(const ClassInfo& info, const std::string& name) {
   const auto* field = info.FindField(name);
-  for (auto& setter : {"Set" + Capital(name), "Set" + name})
+  for (auto& setter : {"Set" + Capitalized(name), "Set" + name})
     if (auto* methods = info.FindMethod(setter); methods && methods->front()->count == 1)
       if (!field || AreAlike(*field->type, *methods->front()->types[1])) return methods;
   return nullptr;
 }
 
-const std::vector<Method*>* FindQuestion(const ClassInfo& info, const std::string& name) {
+const std::vector<Method*>* FindParameterlessMethod(const ClassInfo& info, const std::string& name) {
   auto* methods = info.FindMethod(name);
   return methods && methods->front()->count == 0 && !methods->front()->isStatic ? methods : nullptr;
 }
 
 const std::vector<Method*>* FindGetter(const ClassInfo& info, const std::string& name) {
-  if (auto* getter = FindQuestion(info, "Get" + Capital(name))) return getter;
+  if (auto* getter = FindParameterlessMethod(info, "Get" + Capitalized(name))) return getter;
   if (auto* setter = FindSetter(info, name))
-    for (auto& question : {Capital(name), "Is" + Capital(name)})
-      if (auto* getter = FindQuestion(info, question);
+    for (auto& question : {Capitalized(name), "Is" + Capitalized(name)})
+      if (auto* getter = FindParameterlessMethod(info, question);
           getter && AreAlike(*getter->front()->types[0], *setter->front()->types[1]))
         return getter;
   return nullptr;
@@ -227,7 +228,7 @@ const std::vector<Method*>* FindGetter(const ClassInfo& info, const std::string&
 
 const Field* FindFieldBehind(const ClassInfo& info, const std::string& name) {
   if (auto* setter = FindSetter(info, name))
-    for (auto& behind : {"_" + name, "m" + Capital(name), "m_" + Capital(name)})
+    for (auto& behind : {"_" + name, "m" + Capitalized(name), "m_" + Capitalized(name)})
       if (auto* field = info.FindField(behind); field && AreAlike(*field->type, *setter->front()->types[1]))
         return field;
   return nullptr;
@@ -258,7 +259,7 @@ int Index(lua_State* l) {
   if (lua_type(l, 2) == LUA_TNUMBER) {  // `songs[2]` calls At
     auto* at = info->FindMethod("At");
     if (!at) throw std::runtime_error(info->name + " has no numbered entries");
-    return CallWith(l, *at, false);
+    return CallBestOverload(l, *at, false);
   }
   ClassCache& cache = CacheOf(l, info);
   lua_rawgeti(l, LUA_REGISTRYINDEX, cache.readers);
@@ -269,15 +270,15 @@ int Index(lua_State* l) {
     if (auto* field = info->FindField(name))
       lua_pushlightuserdata(l, const_cast<Field*>(field));
     else if (auto* methods = info->FindMethod(name))
-      PushMethod(l, methods, Safe<CallMethod>);
+      PushMethod(l, methods, CallSafely<CallMethod>);
     else if (auto* getter = FindGetter(*info, name)) {
       lua_createtable(l, 1, 0);
-      PushMethod(l, getter, Safe<CallMethod>);
+      PushMethod(l, getter, CallSafely<CallMethod>);
       lua_rawseti(l, -2, 1);
     } else if (auto* behind = FindFieldBehind(*info, name)) {
       lua_pushlightuserdata(l, const_cast<Field*>(behind));
     } else {
-      NoteOwnName(*info, name);
+      ReportUnknownName(*info, name);
       lua_pushboolean(l, false);
     }
     found = lua_type(l, -1);
@@ -305,11 +306,11 @@ int Index(lua_State* l) {
 
 // Writes fields through their setters, if any, so that a label lays out its new text.
 void PushWriter(lua_State* l, const ClassInfo& info, const std::string& name) {
-  if (auto* methods = FindSetter(info, name)) return PushMethod(l, methods, Safe<CallMethod>);
+  if (auto* methods = FindSetter(info, name)) return PushMethod(l, methods, CallSafely<CallMethod>);
   if (auto* field = info.FindField(name)) return lua_pushlightuserdata(l, const_cast<Field*>(field));
   if (info.FindMethod(name) || FindGetter(info, name))  // reads would ignore the new value
     throw std::runtime_error(info.name + "." + name + " is the client's and cannot be written");
-  NoteOwnName(info, name);
+  ReportUnknownName(info, name);
   lua_pushboolean(l, false);
 }
 
@@ -504,8 +505,8 @@ int ClassIndex(lua_State* l) {
   if ((name == "Instance" || name == "Ins") && info.instance)
     return Push(l, reflect::FromObject(info.instance())), 1;
   if (auto* field = info.FindField(name); field && field->shared) return PushField(l, {}, nullptr, *field), 1;
-  if (auto* methods = info.FindMethod(name)) return PushMethod(l, methods, Safe<CallOfClass>), 1;
-  NoteOwnName(info, name);
+  if (auto* methods = info.FindMethod(name)) return PushMethod(l, methods, CallSafely<CallClassMethod>), 1;
+  ReportUnknownName(info, name);
   return lua_pushnil(l), 1;
 }
 
@@ -514,7 +515,7 @@ bool IsLifeStep(const Method& method) {
 }
 
 // Index of the replacement that calls, itself or from a function inside it; `all.size()` for other scripts.
-std::size_t PlaceOfCaller(lua_State* l, const Replacements& all) {
+std::size_t IndexOfCallingReplacement(lua_State* l, const Replacements& all) {
   lua_Debug caller, one;
   for (int level = 1; lua_getstack(l, level, &caller); ++level) {
     lua_getinfo(l, "S", &caller);
@@ -531,11 +532,12 @@ std::size_t PlaceOfCaller(lua_State* l, const Replacements& all) {
 }
 
 // The previous replacement of a method, in the class or one that it inherits from.
-ScriptFunction* ReplacedBefore(lua_State* l, const ClassInfo& info, const Method& method) {
+ScriptFunction* FindPreviousReplacement(lua_State* l, const ClassInfo& info, const Method& method) {
   for (auto* of = &info; of; of = IsLifeStep(method) || *of->id == *method.owner ? nullptr : of->base)
     if (auto found = history.find({of, method.name}); found != history.end()) {
       const auto& all = found->second;
-      if (const auto place = of == &info ? PlaceOfCaller(l, all) : all.size()) return all[place - 1].get();
+      if (const auto place = of == &info ? IndexOfCallingReplacement(l, all) : all.size())
+        return all[place - 1].get();
     }
   return nullptr;
 }
@@ -657,18 +659,18 @@ int Body(lua_State* l) {  // body(Class, "Method"): the replaced function
   auto& info = ToClass(l, 1);
   auto* methods = info.FindMethod(luaL_checkstring(l, 2));
   if (!methods) throw std::runtime_error(info.name + " has no method " + luaL_checkstring(l, 2));
-  auto* before = ReplacedBefore(l, info, *methods->front());
-  if (!before) return PushMethod(l, methods, Safe<CallBody>), 1;
+  auto* before = FindPreviousReplacement(l, info, *methods->front());
+  if (!before) return PushMethod(l, methods, CallSafely<CallBody>), 1;
   static_cast<LuaFunction*>(before)->reference.PushTo(l);
   if (methods->front()->types[0] == &reflect::TypeOf<Routine>::type)
-    lua_pushcclosure(l, Safe<CallScriptedRoutine>, 1);
+    lua_pushcclosure(l, CallSafely<CallScriptedRoutine>, 1);
   return 1;
 }
 
 // Gender(1) is typed, so that it selects the overload with a Gender.
-int MemberOf(lua_State* l) {
+int CreateEnumValue(lua_State* l) {
   auto& enumeration = *static_cast<const std::type_info*>(lua_touserdata(l, lua_upvalueindex(1)));
-  return PushTypedMember(l, enumeration, reflect::ToInt(Get(l, 2))), 1;
+  return PushTypedEnumValue(l, enumeration, reflect::ToInt(Get(l, 2))), 1;
 }
 
 // Creates missing tables on the path, as in "Qm.UIManager".
@@ -702,8 +704,9 @@ void SetFunctions(std::initializer_list<std::pair<const char*, lua_CFunction>> f
 
 void DefineClasses() {
   lua_newtable(L);
-  SetFunctions(
-      {{"__index", Safe<ClassIndex>}, {"__newindex", Safe<ClassNewIndex>}, {"__call", Safe<ClassCreate>}});
+  SetFunctions({{"__index", CallSafely<ClassIndex>},
+                {"__newindex", CallSafely<ClassNewIndex>},
+                {"__call", CallSafely<ClassCreate>}});
   auto classes = ClassInfo::All();
   // Outer classes first.
   std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });
@@ -721,12 +724,12 @@ void DefineClasses() {
   for (auto* names : reflect::AllEnums()) {
     lua_newtable(L);
     for (auto& member : names->members) {
-      PushMember(L, *names->id, member.value);
+      PushEnumValue(L, *names->id, member.value);
       lua_setfield(L, -2, member.name.c_str());
     }
     lua_newtable(L);
     lua_pushlightuserdata(L, const_cast<std::type_info*>(names->id));
-    lua_pushcclosure(L, Safe<MemberOf>, 1);
+    lua_pushcclosure(L, CallSafely<CreateEnumValue>, 1);
     lua_setfield(L, -2, "__call");
     lua_setmetatable(L, -2);
     SetByPath(names->name);
@@ -737,15 +740,15 @@ void DefineClasses() {
 
 void DefineMembers() {
   luaL_newmetatable(L, kValue);
-  SetFunctions({{"__index", Safe<Index>},
-                {"__newindex", Safe<NewIndex>},
-                {"__len", Safe<Length>},
-                {"__eq", Safe<Same>},
-                {"__tostring", Safe<ToText>},
-                {"__pairs", Safe<Pairs>},
-                {"__call", Safe<CallValue>},
-                {"__add", Safe<Calculate<LUA_OPADD>>},
-                {"__sub", Safe<Calculate<LUA_OPSUB>>},
+  SetFunctions({{"__index", CallSafely<Index>},
+                {"__newindex", CallSafely<NewIndex>},
+                {"__len", CallSafely<Length>},
+                {"__eq", CallSafely<Same>},
+                {"__tostring", CallSafely<ToText>},
+                {"__pairs", CallSafely<Pairs>},
+                {"__call", CallSafely<CallValue>},
+                {"__add", CallSafely<Calculate<LUA_OPADD>>},
+                {"__sub", CallSafely<Calculate<LUA_OPSUB>>},
                 {"__gc", [](lua_State* l) {
                    static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
                    lua_pushnil(l);  // scripts' finalizers may still use it
@@ -753,14 +756,14 @@ void DefineMembers() {
                    return 0;
                  }}});
   lua_newtable(L);  // returned by getmetatable
-  SetFunctions({{"Add", Safe<AddToList>}, {"Remove", Safe<RemoveFromList>}});
+  SetFunctions({{"Add", CallSafely<AddToList>}, {"Remove", CallSafely<RemoveFromList>}});
   lua_setfield(L, -2, "__metatable");
   lua_pop(L, 1);
 
-  lua_register(L, "body", Safe<Body>);
-  lua_register(L, "destroy", Safe<EndObject>);
+  lua_register(L, "body", CallSafely<Body>);
+  lua_register(L, "destroy", CallSafely<EndObject>);
   DefineClasses();
-  reflect::ShareOfMade = ShareOf;
+  reflect::ShareOfMade = SharedPointerTo;
 }
 
 void ForgetMembers() {

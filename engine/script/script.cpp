@@ -81,7 +81,7 @@ void Script::Start(Loader source) {
 
   lua_getglobal(L, "package");  // modules come only from `loader`
   lua_newtable(L);
-  lua_pushcfunction(L, Safe<FindModule>);
+  lua_pushcfunction(L, CallSafely<FindModule>);
   lua_rawseti(L, -2, 1);
   lua_setfield(L, -2, "searchers");
   lua_pop(L, 1);
@@ -115,11 +115,11 @@ void Script::Stop() {
 
 bool Script::IsRunning() { return L != nullptr; }
 
-bool Script::IsCalling() { return calling > 0; }
+bool Script::IsCallingClient() { return calling > 0; }
 
 bool Script::Owns(const ScriptTable& table) { return IsAlive(table); }
 
-void Script::WatchOwnNames(std::function<void(const std::string&, const std::string&)> tell) {
+void Script::WatchUnknownNames(std::function<void(const std::string&, const std::string&)> tell) {
   tellOwnName = std::move(tell);
 }
 
@@ -169,7 +169,7 @@ ScriptFunction* ReplacementFor(const Method& method, Object* self) {
 // method has MAY_BE_NONE(Class, Method, 0) or its body returned nil, too.
 bool NeedsResult(const ReplacedCall& call) {
   const reflect::Type& type = *call.method->types[0];
-  return call.method->IsRequired(call.kResult) && !call.HasNone(call.kResult) &&
+  return call.method->IsRequired(call.kResult) && !call.IsNil(call.kResult) &&
          (type.kind != Kind::Object || dynamic_cast<const abi::__pointer_type_info*>(type.id));
 }
 
@@ -202,7 +202,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   auto isChangedInPlace = [](const reflect::Type& type) {
     return type.kind == Kind::List || type.kind == Kind::Map;
   };
-  Replacing call({.method = this});
+  RunningReplacement call({.method = this});
   std::optional<Object> lender;  // owns the caller's lists: invalid if a script keeps them
   for (int i = 0; i < count; ++i) {
     const reflect::Type& type = *types[i + 1];
@@ -214,7 +214,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
       Push(L, list);
     } else {
       const Value value = type.load(place);
-      if (value.IsNone()) call.NoteNone(static_cast<std::size_t>(i));
+      if (value.IsNone()) call.MarkNil(static_cast<std::size_t>(i));
       Push(L, value);
       results += type.out;  // a changed argument is an extra result
     }
@@ -248,11 +248,11 @@ struct Thread {  // a script function that runs as a routine
     reference.emplace(L, -1);
     lua_pop(L, 1);
     steps.reference.PushTo(state);
-    if (Replacing::latest) replaced = *Replacing::latest;
+    if (RunningReplacement::latest) replaced = *RunningReplacement::latest;
   }
   // Returns the value passed to `wait`, or nullopt at the end.
   std::optional<Value> Resume() {
-    std::optional<Replacing> replacing;
+    std::optional<RunningReplacement> replacing;
     if (replaced) replacing.emplace(*replaced);
     int results = 0;
     int status = lua_resume(state, L, 0, &results);

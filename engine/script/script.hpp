@@ -26,11 +26,12 @@ class Script {
   static void Start(Loader loader);
   static void Stop();  // restores replaced methods; script functions held by the client die
   static bool IsRunning();
-  static bool IsCalling();                     // true if called from a script
+  static bool IsCallingClient();               // true if called from a script
   static bool Owns(const ScriptTable& table);  // false once its scripts were stopped
   // Calls `tell` when scripts first use a name that a class lacks. Tests use it to find members missing in
   // FIELDS.
-  static void WatchOwnNames(std::function<void(const std::string& className, const std::string& name)> tell);
+  static void WatchUnknownNames(
+      std::function<void(const std::string& className, const std::string& name)> tell);
 
   static Value Run(std::string_view source, std::string_view name);  // returns the first result
   static Value Global(std::string_view name);                        // none if undefined

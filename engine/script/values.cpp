@@ -50,7 +50,7 @@ struct {
   std::exception_ptr exception;
 } passing;
 
-std::string PlaceInScript(lua_State* l) {
+std::string CallerPosition(lua_State* l) {
   lua_Debug caller;
   for (int level = 1; lua_getstack(l, level, &caller); ++level)
     if (lua_getinfo(l, "Sl", &caller); caller.currentline > 0)  // skips C functions
@@ -88,8 +88,8 @@ Boxed::Boxed(const Value& v)
 }
 
 // Returns the innermost running replacement of `forms`.
-Replacing* FindReplacing(const std::vector<Method*>& forms) {
-  for (auto* each = Replacing::latest; each; each = each->outer)
+RunningReplacement* FindRunningReplacement(const std::vector<Method*>& forms) {
+  for (auto* each = RunningReplacement::latest; each; each = each->outer)
     if (std::ranges::find(forms, each->method) != forms.end()) return each;
   return nullptr;
 }
@@ -105,12 +105,12 @@ ClassInfo* Boxed::Info() {
   return info;
 }
 
-void PushMember(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
-  if (!reflect::IsDistinct(enumeration)) return lua_pushinteger(l, value);
-  PushTypedMember(l, enumeration, value);
+void PushEnumValue(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
+  if (!reflect::IsDistinctEnum(enumeration)) return lua_pushinteger(l, value);
+  PushTypedEnumValue(l, enumeration, value);
 }
 
-void PushTypedMember(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
+void PushTypedEnumValue(lua_State* l, const std::type_info& enumeration, std::int64_t value) {
   static std::map<const std::type_info*, reflect::Type> types;
   auto& type = types[&enumeration] = {.kind = Kind::Int, .id = &enumeration, .isEnum = true};
   const std::string key = Format("{0} {1}", enumeration.name(), value);
@@ -128,7 +128,7 @@ bool IsAlive(const ScriptTable& table) { return static_cast<const LuaTable&>(tab
 
 void PushError(lua_State* l, std::exception& error) {
   std::string text = error.what();
-  if (const std::string place = PlaceInScript(l); !text.starts_with(place)) {
+  if (const std::string place = CallerPosition(l); !text.starts_with(place)) {
     text = place + text;
     reflect::SetText(error, text);
   }
@@ -196,7 +196,7 @@ void Push(lua_State* l, const Value& v) {
     case Kind::Bool:
       return lua_pushboolean(l, v.integer != 0);
     case Kind::Int:
-      return v.type->isEnum ? PushMember(l, *v.type->id, v.integer) : lua_pushinteger(l, v.integer);
+      return v.type->isEnum ? PushEnumValue(l, *v.type->id, v.integer) : lua_pushinteger(l, v.integer);
     case Kind::Float:
       return lua_pushnumber(l, v.real);
     case Kind::Text: {

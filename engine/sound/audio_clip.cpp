@@ -16,7 +16,7 @@ static constexpr std::size_t kShort = 100'000;  // bytes that decode within a fe
 
 static std::atomic<int> decoding = 0;
 
-void SettleSounds() {
+void WaitForSoundDecoding() {
   for (int now = decoding; now > 0; now = decoding) decoding.wait(now);
 }
 

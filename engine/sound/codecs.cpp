@@ -39,7 +39,7 @@ Resampler MakeResampler(AVChannelLayout from, AVSampleFormat formatIn, int rateI
   return resampler;
 }
 
-void SilenceLibraries() {  // or the libraries print a line for each damaged byte
+void DisableLibraryLogs() {  // or the libraries print a line for each damaged byte
   static const bool once = (av_log_set_level(AV_LOG_QUIET), true);
   static_cast<void>(once);
 }
@@ -48,7 +48,7 @@ void SilenceLibraries() {  // or the libraries print a line for each damaged byt
 class Encoder {
  public:
   Encoder(const AVCodec* codec, int rate, int channels, int bits, int level) {
-    SilenceLibraries();
+    DisableLibraryLogs();
     if (!codec) throw std::runtime_error("this sound encoder is not installed");
     context.reset(avcodec_alloc_context3(codec));
     context->sample_rate = rate;
@@ -141,7 +141,7 @@ struct SoundReader::State {
   }
 
   std::size_t Samples(std::int64_t frames) const { return static_cast<std::size_t>(frames * channels); }
-  std::int64_t Unpacked() const { return std::ssize(unpacked) / channels; }
+  std::int64_t UnpackedFrames() const { return std::ssize(unpacked) / channels; }
   void Decode(std::vector<std::int16_t>& samples);
   template <class Sink>
   void DecodeFile(Sink sink);
@@ -172,7 +172,7 @@ SoundReader::SoundReader(std::string bytes) : state(std::make_unique<State>()) {
   auto& s = *state;
   s.bytes = std::move(bytes);
   constexpr int kBuffer = 1 << 15;
-  SilenceLibraries();
+  DisableLibraryLogs();
   s.input = avio_alloc_context(static_cast<std::uint8_t*>(av_malloc(kBuffer)), kBuffer, 0, &s, &State::Read,
                                nullptr, &State::Seek);
   s.file = avformat_alloc_context();
@@ -261,7 +261,7 @@ std::int64_t SoundReader::Measure() {
       s.packed.append(reinterpret_cast<char*>(s.packet->data), static_cast<std::size_t>(s.packet->size));
     s.unpacked.clear();
     s.Decode(s.unpacked);
-    frames += s.Unpacked();
+    frames += s.UnpackedFrames();
     return s.unpacked.size();
   });
   s.pieces.push_back({s.packed.size(), frames});
@@ -299,7 +299,7 @@ void SoundReader::State::UnpackAt(std::int64_t wanted) {
     unpacked.clear();
     for (next = std::max(piece - kReach, std::ptrdiff_t{0}); next < piece; unpacked.clear()) UnpackPiece();
     unpackedFrom = pieces[static_cast<std::size_t>(piece)].start;
-  } else if (const auto old = Unpacked() - kKept; old > kKept) {
+  } else if (const auto old = UnpackedFrames() - kKept; old > kKept) {
     unpacked.erase(unpacked.begin(), unpacked.begin() + static_cast<std::ptrdiff_t>(Samples(old)));
     unpackedFrom += old;
   }
@@ -308,7 +308,7 @@ void SoundReader::State::UnpackAt(std::int64_t wanted) {
 
 std::span<const std::int16_t> SoundReader::From(std::int64_t frame) {
   auto& s = *state;
-  if (frame < s.unpackedFrom || frame >= s.unpackedFrom + s.Unpacked()) s.UnpackAt(frame);
+  if (frame < s.unpackedFrom || frame >= s.unpackedFrom + s.UnpackedFrames()) s.UnpackAt(frame);
   return std::span(s.unpacked).subspan(s.Samples(frame - s.unpackedFrom));
 }
 

@@ -19,7 +19,7 @@ struct Recording {
   int written = 0;  // frames; wraps in a loop
   bool hasBegun = false, isFull = false;
   SDL_AudioDeviceID card = 0;
-  int lostBefore = SoundCardsLost();
+  int lostBefore = SoundCardLossCount();
   double heard = 0;  // position in the simulated clip
 };
 
@@ -79,7 +79,7 @@ std::shared_ptr<Recording> Find(const std::string& device) {
 
 // The setting names a sound file that replaces the microphone; "refused" simulates a player who denies
 // permission.
-static void UseSetting() {
+static void ApplyStandInSetting() {
   std::string file = standIn ? "" : Settings::GetText("MicrophoneStandIn");
   if (file.empty()) return;
   bool refused = file == "refused";
@@ -89,7 +89,7 @@ static void UseSetting() {
 }
 
 std::vector<std::string> Microphone::Devices() {
-  UseSetting();
+  ApplyStandInSetting();
   if (standIn) return {kStandIn};
   std::vector<std::string> names;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return names;
@@ -136,7 +136,7 @@ void Microphone::Stop(const std::string& device) {
     std::scoped_lock lock(mutex);
     std::erase(recordings, recording);
   }
-  if (recording->card && recording->lostBefore == SoundCardsLost())
+  if (recording->card && recording->lostBefore == SoundCardLossCount())
     SDL_CloseAudioDevice(recording->card);  // waits for the recording thread
 }
 

@@ -14,7 +14,7 @@ template <class F>
 static bool Try(std::string_view place, F call) {
   std::scoped_lock lock(mutex);
   bool done = false;
-  Guarded(place, [&] {
+  RunGuarded(place, [&] {
     call();
     done = true;
   });

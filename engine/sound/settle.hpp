@@ -2,4 +2,4 @@
 
 // Waits for all files that AudioClip::FromBytes decodes in the background. For tests that step the clock:
 // songs would start late on a busy machine.
-void SettleSounds();
+void WaitForSoundDecoding();

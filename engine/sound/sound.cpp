@@ -158,8 +158,8 @@ Library::Library() {
   }
 }
 
-float Decibels(float value) { return value <= -80 ? 0 : std::pow(10.0f, value / 20); }
-float Millibels(float value) { return value <= -10000 ? 0 : std::pow(10.0f, value / 2000); }
+float DecibelsToGain(float value) { return value <= -80 ? 0 : std::pow(10.0f, value / 20); }
+float MillibelsToGain(float value) { return value <= -10000 ? 0 : std::pow(10.0f, value / 2000); }
 
 void Library::ApplyReverb(const MixerParameters& p) {
   if (reverbOf == &p && reverbChanges == p.changes) return;
@@ -168,14 +168,15 @@ void Library::ApplyReverb(const MixerParameters& p) {
   auto set = [this](ALenum parameter, float value, float least, float most) {
     alEffectf(reverb, parameter, std::clamp(value, least, most));
   };
-  set(AL_EAXREVERB_GAIN, Millibels(p[P::Room]), 0, 1);
-  set(AL_EAXREVERB_GAINHF, Millibels(p[P::RoomHF]), 0, 1);
-  set(AL_EAXREVERB_GAINLF, Millibels(p[P::RoomLF]), 0, 1);
+  set(AL_EAXREVERB_GAIN, MillibelsToGain(p[P::Room]), 0, 1);
+  set(AL_EAXREVERB_GAINHF, MillibelsToGain(p[P::RoomHF]), 0, 1);
+  set(AL_EAXREVERB_GAINLF, MillibelsToGain(p[P::RoomLF]), 0, 1);
   set(AL_EAXREVERB_DECAY_TIME, p[P::DecayTime], 0.1f, 20);
   set(AL_EAXREVERB_DECAY_HFRATIO, p[P::DecayHFRatio], 0.1f, 2);
-  set(AL_EAXREVERB_REFLECTIONS_GAIN, Millibels(p[P::Reflections]) * Decibels(p[P::Echoes]), 0, 3.16f);
+  set(AL_EAXREVERB_REFLECTIONS_GAIN, MillibelsToGain(p[P::Reflections]) * DecibelsToGain(p[P::Echoes]), 0,
+      3.16f);
   set(AL_EAXREVERB_REFLECTIONS_DELAY, p[P::ReflectionsDelay], 0, 0.3f);
-  set(AL_EAXREVERB_LATE_REVERB_GAIN, Millibels(p[P::Reverb]) * Decibels(p[P::Tail]), 0, 10);
+  set(AL_EAXREVERB_LATE_REVERB_GAIN, MillibelsToGain(p[P::Reverb]) * DecibelsToGain(p[P::Tail]), 0, 10);
   set(AL_EAXREVERB_LATE_REVERB_DELAY, p[P::ReverbDelay], 0, 0.1f);
   set(AL_EAXREVERB_DIFFUSION, p[P::Diffusion] / 100, 0, 1);
   set(AL_EAXREVERB_DENSITY, p[P::Density] / 100, 0, 1);
@@ -240,7 +241,7 @@ const bool joined = [] {
 }();
 
 // Reopens sound after the sound server restarts or headphones are unplugged, which closes all devices.
-void WatchCard() {
+void ReopenLostCard() {
   constexpr double kBetweenTries = 2;  // seconds
   auto& lib = Lib();
   if (lib.card && SDL_GetAudioDeviceStatus(lib.card) == SDL_AUDIO_STOPPED) {
@@ -256,7 +257,7 @@ void WatchCard() {
   lib.reopensAt = Sound::Open() ? 0 : Now() + kBetweenTries;
   if (lib.card && lib.isPaused) SDL_PauseAudioDevice(lib.card, 1);
 }
-const bool watches = (World::On(World::Phase::After, "the sound card", WatchCard), true);
+const bool watches = (World::On(World::Phase::After, "the sound card", ReopenLostCard), true);
 
 double HeardSeconds(Library& lib) {
   return lib.HasCard() ? lib.heard.At(Now()) : static_cast<double>(lib.made) / Sound::kRate;
@@ -272,14 +273,14 @@ bool HasSoundCard() {
   return Lib().HasCard();
 }
 
-double SoundCardWait() {
+double SoundStartDelay() {
   std::scoped_lock lock(Lib().mutex);
   return SecondsAhead(Lib());
 }
 
-int SoundCardsLost() { return Lib().lost; }
+int SoundCardLossCount() { return Lib().lost; }
 
-double SoundCardDelay() {
+double SoundCardLatency() {
   std::scoped_lock lock(Lib().mutex);
   return Lib().cardDelay;
 }
@@ -443,9 +444,10 @@ void Voice::State::Apply() {
   auto& p = *how.group->parameters;
   appliedChanges = p.changes;
   lib.ApplyReverb(p);
-  float into = Decibels(p[P::VoiceSend]);
-  alFilterf(lib.direct, AL_LOWPASS_GAIN,
-            std::clamp(Decibels(p[P::VoiceVolume]) + into * Millibels(p[P::DryLevel]), 0.0f, 1.0f));
+  float into = DecibelsToGain(p[P::VoiceSend]);
+  alFilterf(
+      lib.direct, AL_LOWPASS_GAIN,
+      std::clamp(DecibelsToGain(p[P::VoiceVolume]) + into * MillibelsToGain(p[P::DryLevel]), 0.0f, 1.0f));
   alFilterf(lib.send, AL_LOWPASS_GAIN, std::clamp(into, 0.0f, 1.0f));
   alSourcei(source, AL_DIRECT_FILTER, static_cast<ALint>(lib.direct));
   alSource3i(source, AL_AUXILIARY_SEND_FILTER, static_cast<ALint>(lib.reverbSlot), 0,

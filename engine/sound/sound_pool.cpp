@@ -39,7 +39,7 @@ class SoundPool::Decoder : public std::enable_shared_from_this<Decoder> {
 int SoundPool::AddClip(std::function<std::shared_ptr<AudioClip>()> load) {
   Clip clip = std::async(std::launch::deferred, [load = std::move(load)] {
     std::shared_ptr<AudioClip> loaded;
-    Guarded("the sound pool", [&] { loaded = load(); });
+    RunGuarded("the sound pool", [&] { loaded = load(); });
     return loaded && loaded->LoadNow() ? loaded : nullptr;
   });
   if (HasSoundCard()) {  // decode ahead only if it is audible
@@ -52,7 +52,7 @@ int SoundPool::AddClip(std::function<std::shared_ptr<AudioClip>()> load) {
 
 int SoundPool::LoadAsset(const std::string& path) {
   int id = 0;
-  Guarded("the sound pool", [&] {
+  RunGuarded("the sound pool", [&] {
     if (auto clip = Assets::Load<AudioClip>(path)) id = AddClip([clip] { return clip; });
   });
   return id;
@@ -65,7 +65,7 @@ int SoundPool::LoadFile(const std::string& path) {
 int SoundPool::Load(const std::string& name, std::string bytes) {
   int id = 0;
   if (bytes.empty()) return id;
-  Guarded("the sound pool", [&] {
+  RunGuarded("the sound pool", [&] {
     SoundReader{bytes};  // throws for other data, so that the caller can try another file
     id = AddClip(
         [name, bytes = std::move(bytes)]() mutable { return AudioClip::FromBytes(name, std::move(bytes)); });

@@ -6,9 +6,9 @@ namespace {
 int loading = 0;
 int games = 0;  // games ended in this process
 
-struct Counted {
-  Counted() { ++loading; }
-  ~Counted() { --loading; }
+struct LoadCounter {
+  LoadCounter() { ++loading; }
+  ~LoadCounter() { --loading; }
 };
 }  // namespace
 
@@ -31,7 +31,7 @@ void Scenes::OpenScene(const std::string& name, const Template& content, bool ad
 }
 
 void Scenes::Load(std::string name, bool additive) {
-  auto counted = std::make_shared<Counted>();
+  auto counted = std::make_shared<LoadCounter>();
   World::Post([counted, name, additive, game = games] {
     if (game == games) OpenScene(name, *Read(name), additive);
   });
@@ -44,7 +44,7 @@ std::shared_ptr<Scenes::Loading> Scenes::LoadStepwise(std::string name, bool add
 }
 
 Routine Scenes::Loading::Run(std::shared_ptr<Loading> self, std::string name, bool additive) {
-  Counted counted;
+  LoadCounter counted;
   co_await NextFrame();
   try {
     auto content = Read(name);

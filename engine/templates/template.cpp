@@ -48,14 +48,14 @@ bool IsObjectAttribute(std::string_view name) {
          std::end(kObjectAttributes);
 }
 
-std::map<std::string, std::string, std::less<>>& OwnKinds() {
+std::map<std::string, std::string, std::less<>>& ReplacementClasses() {
   static std::map<std::string, std::string, std::less<>> kinds;
   return kinds;
 }
 
 std::string (*textOf)(std::string name) = nullptr;
 
-std::string WithTexts(std::string value) {
+std::string ResolveTexts(std::string value) {
   if (!textOf || !value.starts_with('@')) return value;
   std::string all;
   for (auto name : Split(value, ',')) {
@@ -76,7 +76,7 @@ class Builder {
       pugi::xml_node element = source.xml.document_element();
       if (element.name() == std::string_view("piece")) element = OpenPiece(element, scope, {});
       scope.root = top;
-      RunAt(scope, element, [&] { Fill(element, scope, top); });
+      RunWithPosition(scope, element, [&] { Fill(element, scope, top); });
       for (auto& reference : references) reference();
     } catch (...) {
       DestroyNow(top);
@@ -86,19 +86,19 @@ class Builder {
   }
 
  private:
-  struct Placed : std::runtime_error {
+  struct PositionedError : std::runtime_error {
     using runtime_error::runtime_error;
   };
   // Errors collect their positions on the way: "line 12: UI/Shared/button.tmpl: line 3: there is no component
   // Lable".
   template <class F>
-  static void RunAt(const Scope& scope, pugi::xml_node element, F step) {
+  static void RunWithPosition(const Scope& scope, pugi::xml_node element, F step) {
     try {
       step();
-    } catch (const Placed&) {
+    } catch (const PositionedError&) {
       throw;
     } catch (const std::exception& error) {
-      throw Placed(PositionOf(scope, element) + error.what());
+      throw PositionedError(PositionOf(scope, element) + error.what());
     }
   }
   static std::string PositionOf(const Scope& scope, pugi::xml_node element) {
@@ -131,10 +131,11 @@ class Builder {
   void FillInside(pugi::xml_node element, Scope& scope, Node* node) {
     for (auto child : element.children()) {
       if (child.type() == pugi::node_pcdata && !Trim(child.value()).empty())
-        RunAt(scope, element,
-              [&] { throw std::runtime_error("unexpected text " + std::string(Trim(child.value()))); });
+        RunWithPosition(scope, element, [&] {
+          throw std::runtime_error("unexpected text " + std::string(Trim(child.value())));
+        });
       if (child.type() != pugi::node_element) continue;
-      RunAt(scope, child, [&] { Place(child, scope, node); });
+      RunWithPosition(scope, child, [&] { Place(child, scope, node); });
     }
   }
 
@@ -204,8 +205,8 @@ class Builder {
   }
 
   void AddComponent(pugi::xml_node element, Scope& scope, Node* node, bool all) {
-    auto ownKind = OwnKinds().find(element.name());
-    std::string kind = ownKind == OwnKinds().end() ? element.name() : ownKind->second;
+    auto ownKind = ReplacementClasses().find(element.name());
+    std::string kind = ownKind == ReplacementClasses().end() ? element.name() : ownKind->second;
     if (auto derived = element.attribute("as")) kind = Text(scope, derived.value());
     Component* component = node->AddComponent(kind);
     auto& info = reflect::ClassInfo::Of(component);
@@ -225,7 +226,7 @@ class Builder {
     if (type.kind == reflect::Kind::Object || (item && item->kind == reflect::Kind::Object)) {
       // The referenced objects may come later in the file.
       references.push_back([=, this, &field, &scope] {
-        RunAt(scope, element, [&] {
+        RunWithPosition(scope, element, [&] {
           if (!item) return type.assign(field.In(component), Reference(type, component, text, scope));
           for (auto path : Split(text, ','))
             if (!Trim(path).empty())
@@ -237,7 +238,7 @@ class Builder {
     } else if (item && IsAsset(*item)) {
       for (auto path : Split(text, ','))
         if (!Trim(path).empty()) type.list->add(field.In(component), LoadAsset(*item, Trim(path)));
-    } else if (!type.read || !type.read(field.In(component), WithTexts(text))) {
+    } else if (!type.read || !type.read(field.In(component), ResolveTexts(text))) {
       throw std::runtime_error(Format("{0} cannot be \"{1}\"", field.name, text));
     }
   }
@@ -312,7 +313,7 @@ class Builder {
         given[attribute.name()] = Text(scope, attribute.value());
     pugi::xml_node object = source->xml.document_element();
     if (object.name() == std::string_view("piece")) object = OpenPiece(object, inside, given);
-    RunAt(inside, object, [&] { Fill(object, inside, node); });
+    RunWithPosition(inside, object, [&] { Fill(object, inside, node); });
     SetObject(element, scope, node);
     // Other attributes are fields of the piece's own object.
     for (auto& [name, value] : given)
@@ -331,7 +332,7 @@ class Builder {
 }  // namespace
 
 bool Template::ReplaceComponent(std::string component, std::string ownKind) {
-  return OwnKinds().insert_or_assign(std::move(component), std::move(ownKind)).second;
+  return ReplacementClasses().insert_or_assign(std::move(component), std::move(ownKind)).second;
 }
 
 bool Template::SetTextLookup(std::string (*lookUp)(std::string name)) { return (textOf = lookUp); }

@@ -30,7 +30,7 @@ Area Clipped(const Panel* panel, const Camera& eye, Area area) {
   return area;
 }
 
-bool Draws(Widget& widget, const Camera& eye, const Area& area) {
+bool HasGeometryIn(Widget& widget, const Camera& eye, const Area& area) {
   const Rect rect = widget.LocalRect();
   Area near;
   for (float x : {rect.x - kOutline, rect.x + rect.width + kOutline})
@@ -54,7 +54,8 @@ bool IsDrawnIn(const Rect& screenArea, const std::function<bool(const Panel&)>& 
     const auto eye = camera ? camera->GetCamera() : nullptr;
     if (!eye || !eye->IsActive() || !counts(*panel)) return false;
     const Area area = Clipped(panel, *eye, whole);
-    return !area.IsEmpty() &&
-           std::ranges::any_of(panel->Widgets(), [&](Widget* widget) { return Draws(*widget, *eye, area); });
+    return !area.IsEmpty() && std::ranges::any_of(panel->Widgets(), [&](Widget* widget) {
+      return HasGeometryIn(*widget, *eye, area);
+    });
   });
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-bool TakesRoom(char32_t c) {  // false for joiners, bidi marks, variations, skin tones
+bool HasWidth(char32_t c) {  // false for joiners, bidi marks, variations, skin tones
   return !((c >= 0x200B && c <= 0x200F) || (c >= 0x2028 && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) ||
            (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF || (c >= 0x1F3FB && c <= 0x1F3FF) ||
            (c >= 0xE0000 && c <= 0xE0FFF));
@@ -51,7 +51,7 @@ struct Font::Face {
   std::pair<const File*, char32_t> Find(char32_t character) {
     for (auto& each : files) {
       if (!each.file && !each.path.empty()) {
-        Guarded(each.path, [&] { each.file = Assets::Load<FontFile>(each.path); });
+        RunGuarded(each.path, [&] { each.file = Assets::Load<FontFile>(each.path); });
         each.path.clear();  // tries only once
       }
       if (each.file && each.file->Has(character)) return {&each, character};
@@ -78,7 +78,7 @@ float Font::Advance(char32_t character, int size) const {
   }
   float& known = character < kFlat ? face->advances[character]
                                    : face->rareAdvances.try_emplace(character, -1.0f).first->second;
-  if (known < 0) known = TakesRoom(character) ? face->Measure(character) : 0;
+  if (known < 0) known = HasWidth(character) ? face->Measure(character) : 0;
   return known * static_cast<float>(size);
 }
 
@@ -98,7 +98,7 @@ const Font::Glyph& Font::Draw(char32_t character, int size, float outline) const
   auto width = static_cast<std::uint64_t>(outline * 4 + 0.5f);
   auto [place, isNew] =
       face->glyphs.try_emplace(character | static_cast<std::uint64_t>(size) << 24 | width << 40);
-  if (!isNew || !TakesRoom(character)) return place->second;
+  if (!isNew || !HasWidth(character)) return place->second;
   if (IsBitmap()) {
     auto letter = face->letters.find(character);
     if (letter == face->letters.end() || outline > 0) return place->second;
@@ -187,8 +187,8 @@ std::shared_ptr<Font> Font::Default() {
   if (!font) {  // no game content, as in engine tests
     static std::shared_ptr<Font> systems = [] {
       std::shared_ptr<Font> made;
-      Guarded("the default font",
-              [&] { made = FromFile("/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc", 2); });
+      RunGuarded("the default font",
+                 [&] { made = FromFile("/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc", 2); });
       return made ? made : std::make_shared<Font>();
     }();
     font = systems;

@@ -41,14 +41,14 @@ std::vector<Vector3> PlacesOf(const std::vector<Node*>& children) {
 }
 
 // Children that moved ignore taps for a moment, see interface.cpp.
-void MarkMovedNew(const std::vector<Node*>& children, const std::vector<Vector3>& before) {
+void MarkMovedAsNew(const std::vector<Node*>& children, const std::vector<Vector3>& before) {
   constexpr float kFinger = 10;  // layout units: smaller moves do not count
   for (std::size_t i = 0; i < children.size(); ++i)
     if (glm::distance(children[i]->LocalPosition(), before[i]) > kFinger) RecentChanges::MarkNew(children[i]);
 }
 
 // A list in a scroll view keeps its scroll position, or moves to its end if it became shorter.
-void StayInView(const Node& layout) {
+void KeepScrollPosition(const Node& layout) {
   const auto view = layout.Parent() ? layout.Parent()->Get<ScrollView>() : nullptr;
   if (!view || !view->GetPanel()) return;
   view->InvalidateBounds();
@@ -95,8 +95,8 @@ void Grid::Reposition() {
   }
   AlignToPivot(children, pivot,
                {static_cast<float>(furthest[0]) * cellWidth, static_cast<float>(furthest[1]) * cellHeight});
-  MarkMovedNew(children, before);
-  StayInView(*node);
+  MarkMovedAsNew(children, before);
+  KeepScrollPosition(*node);
   if (onReposition) onReposition();
 }
 
@@ -143,7 +143,7 @@ void Table::Reposition() {
     y += heights[row] + 2 * padding.y;
   }
   AlignToPivot(children, pivot, {width, downwards ? y : -y});
-  MarkMovedNew(children, before);
-  StayInView(*node);
+  MarkMovedAsNew(children, before);
+  KeepScrollPosition(*node);
   if (onReposition) onReposition();
 }

@@ -67,8 +67,8 @@ void Image::OnFill(Geometry& geometry) {
   Rect place = LocalRect(), part = uv;
   place.width *= fillAmount;
   part.width *= fillAmount;
-  geometry.Quad(place, {part.x, 1 - part.y - part.height, part.width, part.height}, GetColor(),
-                geometry.Page(texture));
+  geometry.AddQuad(place, {part.x, 1 - part.y - part.height, part.width, part.height}, GetColor(),
+                   geometry.Page(texture));
   if (!mask && !GetMaterial()) return;
   Vector2 corners[] = {
       {0, 1}, {0, 0}, {fillAmount, 0}, {fillAmount, 1}};  // the mask always covers the whole widget

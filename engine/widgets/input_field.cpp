@@ -68,7 +68,7 @@ static int MovedCaret(const std::string& text, int caret, const Label* label, bo
   return from;
 }
 
-static Rect OnScreen(Widget* widget) {
+static Rect ScreenRectOf(Widget* widget) {
   const auto camera = InterfaceCamera::For(widget->node);
   if (!camera) return {};
   const Rect own = widget->LocalRect();
@@ -107,17 +107,17 @@ static void Highlight(Label* label, const std::string& text, int from, int to, b
 }
 
 // The index at a point, relative to the text's upper left corner.
-static int PlaceAt(Label* label, Vector2 point) {
+static int IndexAtPoint(Label* label, Vector2 point) {
   label->UpdateWidgetText();
-  return AfterGrapheme(label->Text(), WidgetText::PlaceAt(label->Text(), point));
+  return EndOfGraphemeAround(label->Text(), WidgetText::IndexAtPoint(label->Text(), point));
 }
 
 // The index some rows lower.
-static int IndexInRow(Label* label, int place, int rowsDown) {
+static int IndexRowsBelow(Label* label, int place, int rowsDown) {
   label->UpdateWidgetText();
   const Vector2 caret = WidgetText::CaretAt(label->Text(), place);
-  return PlaceAt(label,
-                 caret - Vector2(0, (static_cast<float>(rowsDown) + 0.5f) * WidgetText::finalLineHeight));
+  return IndexAtPoint(
+      label, caret - Vector2(0, (static_cast<float>(rowsDown) + 0.5f) * WidgetText::finalLineHeight));
 }
 
 static int IndexUnder(Label* label, Vector2 finger) {
@@ -126,7 +126,7 @@ static int IndexUnder(Label* label, Vector2 finger) {
   std::vector<Vector3> corner{Vector3(0)};
   label->ApplyOffset(corner);
   const Vector3 world = camera->GetCamera()->ScreenToWorld(Vector3(finger, 0));
-  return PlaceAt(label, Vector2(label->node->ToLocal(world) - corner[0]));
+  return IndexAtPoint(label, Vector2(label->node->ToLocal(world) - corner[0]));
 }
 
 Maybe<InputField> InputField::Current() { return current.get(); }
@@ -182,7 +182,7 @@ void InputField::SetPlaceholder(const std::string& text) {
 void InputField::SetFocus(bool on) {
   if (on == HasFocus()) return;
   if (on && focused) focused->SetFocus(false);
-  if (const std::string last = Keyboard::Composed(); !on && !last.empty()) {
+  if (const std::string last = Keyboard::ComposedText(); !on && !last.empty()) {
     Keyboard::SetTextInput(false);  // first: a change handler may also end the input
     ReplaceSelection(last);         // commits the composed text
     if (!HasFocus()) return;
@@ -204,7 +204,7 @@ void InputField::Submit() {
 
 void InputField::OnPress(bool down) {
   if (!down) return;
-  if (!Keyboard::Composed().empty()) SetFocus(false);  // commits the IME text in place
+  if (!Keyboard::ComposedText().empty()) SetFocus(false);  // commits the IME text in place
   SetFocus(true);
   const auto touch = InterfaceCamera::CurrentTouch();
   if (!touch || !label || value.empty()) return;
@@ -278,7 +278,7 @@ void InputField::Update() {
       case Key::Up:
       case Key::Down:
         if (multiline && label)
-          move(IndexInRow(label.get(), caret, event.code == static_cast<int>(Key::Up) ? -1 : 1));
+          move(IndexRowsBelow(label.get(), caret, event.code == static_cast<int>(Key::Up) ? -1 : 1));
         break;
       case Key::Home:
         move(0);
@@ -296,7 +296,7 @@ void InputField::Update() {
       case Key::Return:
         if (multiline) {
           ReplaceSelection("\n");
-        } else if (SecondTaps::WouldKeyCount(node)) {
+        } else if (SecondTaps::IsKeyPressAccepted(node)) {
           SetFocus(false);
           Submit();
           if (focused) focused->Update();  // the next field gets the remaining keys
@@ -307,21 +307,21 @@ void InputField::Update() {
         break;
     }
   }
-  const bool composes = std::exchange(composed, Keyboard::Composed()) != Keyboard::Composed();
+  const bool composes = std::exchange(composed, Keyboard::ComposedText()) != Keyboard::ComposedText();
   if (caret != before || anchor != marked || composes) caretSince = Time::Real(), Show();
   if (!caretWidget) return;
-  Keyboard::ShowCandidatesAt(OnScreen(caretWidget.get()));
+  Keyboard::ShowCandidatesAt(ScreenRectOf(caretWidget.get()));
   caretWidget->SetAlpha(std::fmod(Time::Real() - caretSince, 1.0) < 0.55 ? 1 : 0);
 }
 
 void InputField::Show() {
-  caret = AfterGrapheme(value, caret);
+  caret = EndOfGraphemeAround(value, caret);
   if (!label) return;
   const bool writing = HasFocus();
   std::string shown = value;
   int shownCaret = caret, shownAnchor = caret;
   if (writing) {
-    anchor = shownAnchor = AfterGrapheme(value, anchor);
+    anchor = shownAnchor = EndOfGraphemeAround(value, anchor);
     shown = Cut(value, 0, static_cast<std::size_t>(caret)) + composed +
             Cut(value, static_cast<std::size_t>(caret));
     if (!composed.empty()) shownAnchor = caret;
@@ -338,9 +338,9 @@ void InputField::Show() {
   label->UpdateWidgetText();
   if (!multiline && !empty) {
     std::string start = writing ? Cut(shown, 0, static_cast<std::size_t>(shownCaret)) : std::string();
-    std::string visible = WidgetText::FitEnd(start);
+    std::string visible = WidgetText::FittingEnd(start);
     firstShown = static_cast<int>(Utf16Length(start) - Utf16Length(visible));
-    shown = WidgetText::FitStart(Cut(shown, static_cast<std::size_t>(firstShown)));
+    shown = WidgetText::FittingStart(Cut(shown, static_cast<std::size_t>(firstShown)));
   }
   label->SetText(empty && !writing ? placeholder : shown);
   label->SetColor((empty && !writing ? placeholderColor : activeColor).Faded(1));

@@ -34,14 +34,14 @@ struct Finger : InterfaceTouch {
 std::map<int, Finger> touches;
 
 // A finished tap.
-struct Tapped {
+struct FinishedTap {
   Vector2 place{0};
   Ref<Node> met;
   double end = 0;
   bool wasEarly = false;
   std::optional<double> left;  // time since which something else is there
 };
-std::vector<Tapped> tapped;
+std::vector<FinishedTap> tapped;
 InterfaceTouch* currentTouch = nullptr;
 Ref<InterfaceCamera> currentCamera, lastCamera;
 Vector2 lastPosition{0};
@@ -118,7 +118,7 @@ std::vector<int> DrawingPosition(const Node* node, const Node* panel) {
   return standing;
 }
 
-std::optional<Vector3> PlaceOn(const BoxCollider& box, const Ray& ray) {  // world space
+std::optional<Vector3> PointOnBox(const BoxCollider& box, const Ray& ray) {  // world space
   Matrix toLocal = glm::inverse(box.node->World());
   Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
   if (!(std::abs(along.z) >= 1e-12f)) return {};  // also NaN, if the scale is 0
@@ -148,7 +148,7 @@ Hit HitAt(Vector2 point) {
       auto* box = dynamic_cast<BoxCollider*>(collider);
       Panel* panel = box ? Panel::Of(node) : nullptr;
       if (!panel) continue;
-      const auto place = PlaceOn(*box, ray);
+      const auto place = PointOnBox(*box, ray);
       if (!place || !panel->IsInside(*place)) continue;
       std::pair standing(panel->OrderOfContent(), DrawingPosition(node, panel->node));
       if (!best || standing > bestStanding) best = node, bestStanding = standing, bestPlace = *place;
@@ -167,7 +167,7 @@ bool WantsDrags(const Node* node) {
 }
 
 // The scroll view under a touch: around the hit object, or one in front of it whose rows take no touches.
-Node* ListAt(const Hit& hit) {
+Node* ScrollViewAt(const Hit& hit) {
   if (!hit.node) return nullptr;
   if (const auto view = hit.node->GetInParents<ScrollView>()) return view->node;
   Node* list = nullptr;
@@ -187,46 +187,46 @@ void EachScrollView(const Node* node, F visit) {
     if (const auto view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
 }
 
-struct Instrument : Component {};  // see SecondTaps::AllowQuickTaps
-CLASS(Instrument, Component);
+struct QuickTapsAllowed : Component {};  // see SecondTaps::AllowQuickTaps
+CLASS(QuickTapsAllowed, Component);
 
-bool IsStillThere(const Tapped& tap) {
+bool IsStillThere(const FinishedTap& tap) {
   const Node* met = tap.met.get();
   if (!met || !met->IsActive()) return !tap.met.handle();  // true if the tap hit nothing
   if (tap.place == kKeys) return TakesTaps(met);
   const auto camera = InterfaceCamera::For(met);
   const auto box = met->Get<BoxCollider>();
-  return camera && box && PlaceOn(*box, camera->GetCamera()->ScreenRay(tap.place));
+  return camera && box && PointOnBox(*box, camera->GetCamera()->ScreenRay(tap.place));
 }
 
 bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
-  if (hit && hit->Get<Instrument>()) return false;
+  if (hit && hit->Get<QuickTapsAllowed>()) return false;
   if (time < RecentChanges::UnchangedSince(hit.get()) + kSight || !TakesTaps(hit.get())) return true;
-  return std::ranges::any_of(tapped, [&](const Tapped& tap) {
+  return std::ranges::any_of(tapped, [&](const FinishedTap& tap) {
     if (glm::distance(place, tap.place) * InterfaceRoot::PixelSize() >= kOnePlace) return false;
     if (tap.met && tap.met == hit) return tap.wasEarly && time < tap.end + kPause;
     return tap.left ? time < *tap.left + kSight : !IsStillThere(tap);
   });
 }
 
-// Returns `place`, moved by the slides of the list there; see RecentChanges::SlidBy.
+// Returns `place`, moved by the slides of the list there; see RecentChanges::SlideDistance.
 Vector2 FollowSlides(Vector2 place, const Hit& hit, double endedAfter, double begunAfter = 0) {
-  const Vector3 way = RecentChanges::SlidBy(hit.node.get(), endedAfter, begunAfter);
+  const Vector3 way = RecentChanges::SlideDistance(hit.node.get(), endedAfter, begunAfter);
   if (way == Vector3(0)) return place;
   const auto eye = hit.camera->GetCamera();
   return Vector2(eye->WorldToScreen(eye->ScreenToWorld(Vector3(place, 0)) + way));
 }
-Vector2 PlaceMeant(const Finger& touch) {
+Vector2 IntendedPosition(const Finger& touch) {
   return FollowSlides(touch.position, {touch.pressed, touch.camera.get()}, touch.aimed);
 }
 bool HasSlid(const Hit& hit, double since) {
-  return RecentChanges::SlidBy(hit.node.get(), since) != Vector3(0);
+  return RecentChanges::SlideDistance(hit.node.get(), since) != Vector3(0);
 }
 
-void UpdateTapped(double now) {
+void UpdateFinishedTaps(double now) {
   for (auto& tap : tapped)
     if (tap.left || !IsStillThere(tap)) tap.left = std::min(tap.left.value_or(now), now);
-  std::erase_if(tapped, [&](const Tapped& tap) {
+  std::erase_if(tapped, [&](const FinishedTap& tap) {
     return Input::HandledUntil() >
            (tap.left ? std::max(*tap.left + kSight, tap.end + kPause) : tap.end + kAnswer);
   });
@@ -255,7 +255,7 @@ void Begin(Finger& touch, double time) {
   touch.isDrag = false;
   touch.moved = Vector2(0);
   touch.pressed = touch.current = hit.node;
-  touch.list = hit.node && !WantsDrags(hit.node.get()) ? ListAt(hit) : nullptr;
+  touch.list = hit.node && !WantsDrags(hit.node.get()) ? ScrollViewAt(hit) : nullptr;
   touch.camera = hit.camera;
   touch.scrolls = nullptr;
   touch.stopsList = touch.isPressSent = false;
@@ -280,7 +280,7 @@ void PressIfItStays(double now) {
 
 void Move(Finger& touch) {
   touch.moved += touch.delta;
-  touch.current = HitAt(PlaceMeant(touch)).node;
+  touch.current = HitAt(IntendedPosition(touch)).node;
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
   Handling handling(touch.camera.get(), &touch);
@@ -329,7 +329,7 @@ void End(Finger& touch, bool cancelled, double time) {
   touch.isEarly = touch.isEarly || IsEarly(touch.pressed, touch.position, touch.began) ||
                   RecentChanges::HasPriceChanged(touch.pressed.get(), touch.began);
   if (isTap) tapped.push_back({touch.position, touch.pressed, time, touch.isEarly});
-  lastPosition = PlaceMeant(touch);
+  lastPosition = IntendedPosition(touch);
   Handling handling(touch.camera.get(), &touch);
   // Also if the pressed object is gone: while held, a list neither springs back nor moves on.
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
@@ -368,7 +368,7 @@ double OldestTapTime() {
 void Step() {
   const double now = Time::Real();
   RecentChanges::Update(now, OldestTapTime());
-  UpdateTapped(now);
+  UpdateFinishedTaps(now);
   InterfaceCamera::GetMouse(0).position = Input::MousePosition();
   auto follow = [](int id, TouchPhase phase, Vector2 position, double time) {
     Finger& touch = touches[id];
@@ -400,7 +400,8 @@ void Step() {
   PressIfItStays(now);
   Hover();
   if (Input::Wheel() != 0)
-    if (Node* list = ListAt(HitAt(Input::MousePosition()))) list->Get<ScrollView>()->Scroll(Input::Wheel());
+    if (Node* list = ScrollViewAt(HitAt(Input::MousePosition())))
+      list->Get<ScrollView>()->Scroll(Input::Wheel());
 }
 
 const bool joined = [] {
@@ -497,7 +498,7 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
 bool SecondTaps::WasForEarlierContent(int finger) { return touches[finger].isEarly; }
 bool SecondTaps::MayMeanOtherRow(int finger) { return touches[finger].mayMeanOtherRow; }
 
-void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<Instrument>(); }
+void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<QuickTapsAllowed>(); }
 
 void SecondTaps::Ignore() {
   if (!currentCamera || tapped.empty()) return;  // keys press buttons, too
@@ -505,13 +506,13 @@ void SecondTaps::Ignore() {
   tapped.back().left = kNotYetShown;
 }
 
-bool SecondTaps::WouldTapCount(Vector2 point) {
+bool SecondTaps::WouldTapBeAccepted(Vector2 point) {
   const Hit hit = HitAt(point);
   return !IsEarly(hit.node, point, Time::Real()) && !HasSlid(hit, Time::Real() - kSight);
 }
 
-bool SecondTaps::WouldKeyCount(Node* target) {
-  const double time = Input::KeyTime();
+bool SecondTaps::IsKeyPressAccepted(Node* target) {
+  const double time = Input::KeyPressTime();
   const bool isEarly = IsEarly(target, kKeys, time) || RecentChanges::HasPriceChanged(target, time - kSight);
   tapped.push_back({kKeys, target, time, isEarly});
   return !isEarly;

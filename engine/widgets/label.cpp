@@ -21,11 +21,11 @@ constexpr std::string_view kDots = "...";
 
 const std::vector<Label*>& Label::Live() { return live; }
 
-void Label::SetText(const std::string& value) { SetTextOnly(value); }
+void Label::SetText(const std::string& value) { SetTextDirectly(value); }
 
-void Label::SetTextOnly(const std::string& value, std::vector<int>* lineStarts) {
+void Label::SetTextDirectly(const std::string& value, std::vector<int>* lineStarts) {
   if (value == text) return;
-  RecentChanges::NoteText(this, std::exchange(text, value));
+  RecentChanges::NoteTextChange(this, std::exchange(text, value));
   ProcessText(lineStarts);
 }
 
@@ -45,16 +45,16 @@ void Label::SetMaxLines(int value) { Set(maxLines, value); }
 void Label::SetMarkup(bool value) { Set(markup, value); }
 
 template <class T>
-void Label::Paint(T& field, const T& value) {
+void Label::SetAndRedraw(T& field, const T& value) {
   if (field == value) return;
   field = value;
   MarkChanged();
 }
-void Label::SetEffect(TextEffect value) { Paint(effect, value); }
-void Label::SetEffectColor(Color value) { Paint(effectColor, value); }
-void Label::SetApplyGradient(bool value) { Paint(applyGradient, value); }
-void Label::SetGradientTop(Color value) { Paint(gradientTop, value); }
-void Label::SetGradientBottom(Color value) { Paint(gradientBottom, value); }
+void Label::SetEffect(TextEffect value) { SetAndRedraw(effect, value); }
+void Label::SetEffectColor(Color value) { SetAndRedraw(effectColor, value); }
+void Label::SetApplyGradient(bool value) { SetAndRedraw(applyGradient, value); }
+void Label::SetGradientTop(Color value) { SetAndRedraw(gradientTop, value); }
+void Label::SetGradientBottom(Color value) { SetAndRedraw(gradientBottom, value); }
 
 void Label::Refresh() { ProcessText(); }
 
@@ -149,7 +149,7 @@ void Label::EndInDots() {
   std::string before = shown > 1 ? processed.substr(0, processed.rfind('\n') + 1) : std::string();
   float region = WidgetText::regionWidth;
   WidgetText::regionWidth -= 3 * (WidgetText::GlyphWidth('.', 0) + WidgetText::spacingX);
-  std::string start = WidgetText::FitStart(rest);
+  std::string start = WidgetText::FittingStart(rest);
   WidgetText::regionWidth = region;
   std::u32string kept = whole.substr(0, from + Decode(start).size());
   while (start.ends_with(' ')) start.pop_back();
@@ -199,11 +199,11 @@ std::string Label::UrlAt(const Vector3& world) const {
   return {};
 }
 
-int Label::PlaceAt(const Vector3& world) const {
+int Label::IndexAtPoint(const Vector3& world) const {
   Ready();
   UpdateWidgetText();
   SetRegion();
-  return WidgetText::PlaceAt(processed, Vector2(node->ToLocal(world)) - TextOffset());
+  return WidgetText::IndexAtPoint(processed, Vector2(node->ToLocal(world)) - TextOffset());
 }
 
 // A label sized by its text aligns lines within its width.
@@ -277,20 +277,20 @@ void Label::OnFill(Geometry& geometry) {
             continue;
           }
           float low = top - (static_cast<float>(size) + static_cast<float>(symbol.height)) / 2;
-          geometry.Quad({x, low, static_cast<float>(symbol.width), static_cast<float>(symbol.height)},
-                        symbol.entry->uv, Color().Faded(color.a), geometry.Page(letters.atlas->texture));
+          geometry.AddQuad({x, low, static_cast<float>(symbol.width), static_cast<float>(symbol.height)},
+                           symbol.entry->uv, Color().Faded(color.a), geometry.Page(letters.atlas->texture));
           continue;
         }
         const Font::Glyph& glyph = letters.Draw(item.character, drawnSize, outline / scale);
         if (!glyph.texture) continue;
         Rect place{snapped(x) + glyph.place.x * scale + shift.x, baseLine + glyph.place.y * scale + shift.y,
                    glyph.place.width * scale, glyph.place.height * scale};
-        geometry.Quad(place, glyph.uv, color, geometry.Page(glyph.texture));
+        geometry.AddQuad(place, glyph.uv, color, geometry.Page(glyph.texture));
         if (!applyGradient || flat) continue;
         auto* corners = &geometry.vertices[geometry.vertices.size() - 4];
         for (int k = 0; k < 4; ++k) {
           float height = (corners[k].position.y - top + static_cast<float>(size)) / static_cast<float>(size);
-          corners[k].color = Geometry::Packed(color * Lerp(gradientBottom, gradientTop, height));
+          corners[k].color = Geometry::PackColor(color * Lerp(gradientBottom, gradientTop, height));
         }
       }
     }

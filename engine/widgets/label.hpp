@@ -38,7 +38,7 @@ class Label : public Widget {
   Vector2 PrintedSize() const;
   std::string UrlAt(const Vector3& world) const;  // the link at `world`, or ""
   std::string GetUrlAtPosition(Vector3 world) const { return UrlAt(world); }
-  int PlaceAt(const Vector3& world) const;  // index into the processed text, in UTF-16 units
+  int IndexAtPoint(const Vector3& world) const;  // index into the processed text, in UTF-16 units
   void ApplyOffset(
       std::vector<Vector3>& verts) const;  // from the text's upper left corner to the node's space
 
@@ -58,8 +58,8 @@ class Label : public Widget {
   static const std::vector<Label*>& Live();  // all enabled labels
 
  protected:
-  void SetTextOnly(const std::string& value,
-                   std::vector<int>* lineStarts = nullptr);  // bypasses overrides
+  void SetTextDirectly(const std::string& value,
+                       std::vector<int>* lineStarts = nullptr);  // bypasses overrides
   std::shared_ptr<Font> font;
 
  private:
@@ -67,7 +67,7 @@ class Label : public Widget {
   template <class T>
   void Set(T& field, const T& value);  // sets a field, then lays out
   template <class T>
-  void Paint(T& field, const T& value);
+  void SetAndRedraw(T& field, const T& value);
   void Refresh();
   void Ready() const;
   void Resize(int width, int height);

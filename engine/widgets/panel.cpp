@@ -139,12 +139,12 @@ void Panel::UpdateClips() {
 // depth, then by tree order.
 void Panel::RankAll() {
   if (!std::exchange(unranked, false)) return;
-  struct Standing {
+  struct PanelPath {
     std::ptrdiff_t first, end;  // range in `steps`: the path from the root
     Panel* panel;
   };
   static std::vector<int> steps;  // reused: names of walking avatars re-rank panels each frame
-  static std::vector<Standing> sorted;
+  static std::vector<PanelPath> sorted;
   steps.clear(), sorted.clear();
   for (auto* panel : panels) {
     const auto first = std::ssize(steps);
@@ -164,7 +164,7 @@ void Panel::RankAll() {
     std::reverse(steps.begin() + first, steps.end());
     sorted.push_back({first, std::ssize(steps), panel});
   }
-  std::ranges::sort(sorted, [way = steps.begin()](const Standing& a, const Standing& b) {
+  std::ranges::sort(sorted, [way = steps.begin()](const PanelPath& a, const PanelPath& b) {
     auto order =
         std::lexicographical_compare_three_way(way + a.first, way + a.end, way + b.first, way + b.end);
     return order == 0 ? a.first < b.first : order < 0;
@@ -328,7 +328,7 @@ void Panel::Build() {
 
 // Updates `origin`, in layout units from the screen's lower left; not called while the panel moves, or
 // letters would jitter as a list scrolls.
-bool Panel::FindOrigin() {
+bool Panel::UpdateOrigin() {
   std::uint32_t now = node->MoveCount();
   if (std::exchange(originOf, now) == now) return false;
   const auto root = InterfaceRoot::Of(node);
@@ -343,7 +343,7 @@ void Panel::Refresh() {
   if (clipChanged) UpdateClips();
   // After a move, widgets may enter or leave the view.
   bool all = std::exchange(clipChanged, false) || node->MoveCount() != moves;
-  if (node->MoveCount() == moves || !originOf) all |= FindOrigin();
+  if (node->MoveCount() == moves || !originOf) all |= UpdateOrigin();
   moves = node->MoveCount();
   std::optional<Matrix> fromWorld;
   for (std::size_t i = 0; i < widgets.size(); ++i) {
@@ -362,7 +362,7 @@ void Panel::Refresh() {
       std::size_t count = spot.geometry.vertices.size();
       auto textures = std::move(spot.geometry.textures);
       spot.geometry.Clear();
-      Guarded(widget->StepName("OnFill"), [&] { widget->OnFill(spot.geometry); });
+      RunGuarded(widget->StepName("OnFill"), [&] { widget->OnFill(spot.geometry); });
       if (spot.geometry.textures.size() > 4) spot.geometry.Clear();
       dirty |= count != spot.geometry.vertices.size() || textures != spot.geometry.textures;
     } else if (before == spot.toPanel && alphaBefore == spot.alphaAbove) {
@@ -380,7 +380,7 @@ class WidgetUpdate {
   static void Run() {
     static std::uint32_t known = 0;
     if (std::exchange(known, World::parentChanges) != World::parentChanges) Reattach();
-    auto& anchored = Widget::Anchored();
+    auto& anchored = Widget::AnchoredWidgets();
     for (std::size_t i = 0; i < anchored.size(); ++i) Follow(anchored[i]);
     Panel::RankAll();
     for (std::size_t i = 0; i < panels.size(); ++i) panels[i]->Refresh();

@@ -5,7 +5,7 @@ ENUM(Clipping, None, Soft, Hard);
 
 // Draws the widgets below it in a few batches, and may clip them. A panel is drawn in front of its parent
 // panel.
-class Panel : public Component, public Fadeable, public DrawPlace {
+class Panel : public Component, public Fadeable, public DrawingParent {
  public:
   int Depth() const { return depth; }  // orders panels with the same parent panel
   void SetDepth(int value);
@@ -56,7 +56,7 @@ class Panel : public Component, public Fadeable, public DrawPlace {
   void CollectWidgets(const Node* above);
   void Build();
   void UpdateClips();
-  bool FindOrigin();
+  bool UpdateOrigin();
 
   int depth = 0, startAt = -1;
   float alpha = 1;

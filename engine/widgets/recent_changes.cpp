@@ -12,10 +12,10 @@ namespace {
 constexpr double kNever = std::numeric_limits<double>::infinity();
 constexpr double kRolls = 0.25;  // maximum seconds between steps of a rolling number, such as a score
 
-struct ShownInRow : Component {
+struct RowContent : Component {
   std::string name;  // see ListRows::Name
 };
-CLASS(ShownInRow, Component);
+CLASS(RowContent, Component);
 
 struct Written {
   std::optional<std::string> before;           // text in the last frame, if it changed since
@@ -25,12 +25,12 @@ struct Written {
 };
 std::unordered_map<Ref<Label>, Written> words;  // labels that changed recently
 
-struct Renewed {
+struct NewContent {
   Ref<Node> part;
   bool byPictures = false;  // ignored for rows with a name
   double since = kNever;    // infinite until a frame has shown it
 };
-std::vector<Renewed> renewed;
+std::vector<NewContent> renewed;
 constexpr double kRests = 0.15;  // a pause of this length ends a slide
 
 struct Slide {
@@ -102,7 +102,7 @@ bool IsPrice(const Label& label) {
 }
 
 // True if the label belongs to `target`, not to a touchable object below it.
-bool IsOn(const Label& label, const Node* target) {
+bool BelongsTo(const Label& label, const Node* target) {
   const auto camera = InterfaceCamera::For(target);
   if (!label.node->IsBelow(target) || !camera) return false;
   const auto touched =
@@ -110,10 +110,10 @@ bool IsOn(const Label& label, const Node* target) {
   return !touched || touched.get() == target || !touched->IsBelow(target);
 }
 
-const ShownInRow* RowOf(const Node* part) { return part->GetInParents<ShownInRow>(); }
+const RowContent* RowOf(const Node* part) { return part->GetInParents<RowContent>(); }
 
 // Sprite names, which with its texts identify a row's content.
-std::string PicturesOf(const Node* row) {
+std::string SpriteNamesOf(const Node* row) {
   std::string names;
   for (auto* sprite : row->AllInChildren<Sprite>()) names += sprite->SpriteName() + '\n';
   return names;
@@ -161,7 +161,7 @@ double RecentChanges::UnchangedSince(const Node* target) {
   if (!box || target->Get<InputField>()) return since;  // keys target whole windows; fields change by typing
   if (isNamed && target == row->node) return since;
   for (auto& [label, text] : words)
-    if (label && (row && !isNamed ? label->node->IsBelow(row->node) : IsOn(*label, target)))
+    if (label && (row && !isNamed ? label->node->IsBelow(row->node) : BelongsTo(*label, target)))
       since = std::max(since, text.before && HasTextChanged(*text.before, label->Text(), IsPrice(*label))
                                   ? kNever
                                   : text.since);
@@ -176,7 +176,7 @@ bool RecentChanges::HasPriceChanged(const Node* target, double since) {
          });
 }
 
-void RecentChanges::NoteText(Label* label, std::string before) {
+void RecentChanges::NoteTextChange(Label* label, std::string before) {
   if (!label->IsActive()) return;
   Written& text = words[label];
   if (text.before) return;
@@ -190,7 +190,7 @@ void RecentChanges::NoteText(Label* label, std::string before) {
 
 void RecentChanges::MarkScreenNew() { uncovered = kNever; }
 
-void RecentChanges::NoteClosing(const Node* window) {
+void RecentChanges::NoteWindowClosed(const Node* window) {
   constexpr Vector2 kCorner(1);  // an object hit there covers the whole screen
   const auto top = InterfaceCamera::TopMost(kCorner);
   if (top && top->IsBelow(window)) MarkScreenNew();
@@ -207,7 +207,7 @@ void RecentChanges::NoteSlide(Node* list, Vector3 step) {
   slide->way += step;
 }
 
-Vector3 RecentChanges::SlidBy(const Node* target, double endedAfter, double begunAfter) {
+Vector3 RecentChanges::SlideDistance(const Node* target, double endedAfter, double begunAfter) {
   Vector3 way(0);
   for (auto& each : slides)
     if (each.ended > endedAfter && each.began > begunAfter && target && each.list &&
@@ -218,14 +218,14 @@ Vector3 RecentChanges::SlidBy(const Node* target, double endedAfter, double begu
 
 void ListRows::Refill(Node* row, const Callback<void()>& fill) {
   const Ref<Node> kept = row;  // `fill` may destroy `row`
-  row->GetOrAdd<ShownInRow>();
-  const std::string before = PicturesOf(row);
+  row->GetOrAdd<RowContent>();
+  const std::string before = SpriteNamesOf(row);
   fill();
-  if (kept && PicturesOf(row) != before) renewed.push_back({row, true});
+  if (kept && SpriteNamesOf(row) != before) renewed.push_back({row, true});
 }
 
 void ListRows::Name(Node* part, const std::string& shown) {
-  if (std::exchange(part->GetOrAdd<ShownInRow>()->name, shown) == shown) return;
+  if (std::exchange(part->GetOrAdd<RowContent>()->name, shown) == shown) return;
   RecentChanges::MarkNew(part);
   EndRest(part);
 }

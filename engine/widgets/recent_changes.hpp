@@ -15,11 +15,11 @@ class RecentChanges {
   static bool HasPriceChanged(const Node* target, double since);
   static inline bool (*isPrice)(const Label& label) = nullptr;  // set by the game
 
-  static void MarkScreenNew();                  // when a full-screen cover has gone
-  static void NoteClosing(const Node* window);  // when it closes by itself
-  static void NoteText(Label* label, std::string before);
+  static void MarkScreenNew();                       // when a full-screen cover has gone
+  static void NoteWindowClosed(const Node* window);  // when it closes by itself
+  static void NoteTextChange(Label* label, std::string before);
   static void MarkNew(Node* part);                  // whatever it looks like
   static void NoteSlide(Node* list, Vector3 step);  // automatic, as a chat to its newest line; world space
   // How far the target's list slid, in slides that began and ended after the given times.
-  static Vector3 SlidBy(const Node* target, double endedAfter, double begunAfter = 0);
+  static Vector3 SlideDistance(const Node* target, double endedAfter, double begunAfter = 0);
 };

@@ -10,11 +10,11 @@ namespace {
 constexpr double kRest = 1;
 constexpr float kGreyed = 0.4f;
 
-struct Resting {
+struct RestingRow {
   Ref<Node> row;
   float alpha;  // before it was greyed
 };
-std::vector<Resting> resting;
+std::vector<RestingRow> resting;
 double restsUntil = 0;
 
 struct Delayed {
@@ -24,7 +24,7 @@ struct Delayed {
 std::vector<Delayed> delayed;  // the oldest first
 
 void EndRestIf(const std::function<bool(const Node& row)>& isOver) {
-  std::erase_if(resting, [&](const Resting& each) {
+  std::erase_if(resting, [&](const RestingRow& each) {
     if (!each.row) return true;
     if (!isOver(*each.row)) return false;
     each.row->Need<Widget>()->SetAlpha(each.alpha);
@@ -36,7 +36,7 @@ void Wake() {
   EndRestIf([](const Node& row) { return !row.IsActive() || Time::Real() >= restsUntil; });
   if (!resting.empty()) return;
   for (auto& [list, change] : std::exchange(delayed, {}))
-    if (list && list->IsActive()) Guarded("a list that has rested", [&] { change(); });
+    if (list && list->IsActive()) RunGuarded("a list that has rested", [&] { change(); });
 }
 
 const bool joined = (World::On(World::Phase::Input, "resting rows", Wake), true);

@@ -50,7 +50,7 @@ void ScrollView::MoveBy(Vector2 units) {
 }
 
 // Moves that align the content's start with the view's start, and its end with the view's end.
-std::pair<Vector2, Vector2> ScrollView::MovesToEnds() const {
+std::pair<Vector2, Vector2> ScrollView::DistancesToEnds() const {
   const auto panel = GetPanel();
   if (!panel) return {Vector2(0), Vector2(0)};
   Rect content = Bounds();
@@ -68,8 +68,8 @@ std::pair<Vector2, Vector2> ScrollView::MovesToEnds() const {
   return {toStart, toEnd};
 }
 
-Vector2 ScrollView::OutOfBounds() const {
-  auto [toStart, toEnd] = MovesToEnds();
+Vector2 ScrollView::DistanceOutOfBounds() const {
+  auto [toStart, toEnd] = DistancesToEnds();
   // Content starts at the left and scrolls left, or at the top and scrolls up.
   Vector2 move(toStart.x < 0 ? toStart.x
                : toEnd.x > 0 ? toEnd.x
@@ -83,7 +83,7 @@ Vector2 ScrollView::OutOfBounds() const {
 }
 
 bool ScrollView::RestrictWithinBounds(bool instant) {
-  Vector2 move = OutOfBounds();
+  Vector2 move = DistanceOutOfBounds();
   if (glm::length(move) < 0.5f) return false;
   if (instant) {
     SpringPanel::Stop(node);
@@ -98,14 +98,14 @@ bool ScrollView::RestrictWithinBounds(bool instant) {
 void ScrollView::ResetPosition() {
   StopMoving();
   measured = false;
-  auto [toStart, toEnd] = MovesToEnds();
+  auto [toStart, toEnd] = DistancesToEnds();
   MoveBy({CanMoveHorizontally() ? toStart.x : 0, CanMoveVertically() ? toStart.y : 0});
   measured = false;
   UpdateBars();
 }
 
 Vector2 ScrollView::GetPosition() const {
-  auto [toStart, toEnd] = MovesToEnds();
+  auto [toStart, toEnd] = DistancesToEnds();
   auto share = [](float start, float end) { return start == end ? 0 : start / (start - end); };
   return {share(toStart.x, toEnd.x), share(toStart.y, toEnd.y)};
 }
@@ -113,7 +113,7 @@ Vector2 ScrollView::GetPosition() const {
 void ScrollView::SetPosition(float x, float y, bool updateBars) {
   StopMoving();
   measured = false;
-  auto [toStart, toEnd] = MovesToEnds();
+  auto [toStart, toEnd] = DistancesToEnds();
   MoveBy({CanMoveHorizontally() ? toStart.x + (toEnd.x - toStart.x) * x : 0,
           CanMoveVertically() ? toStart.y + (toEnd.y - toStart.y) * y : 0});
   measured = false;
@@ -142,7 +142,7 @@ void ScrollView::UpdateBars() {
   updatingBars = false;
 }
 
-void ScrollView::BarMoved() {
+void ScrollView::ScrollToBars() {
   if (updatingBars) return;
   Vector2 position = GetPosition();
   SetPosition(horizontalBar ? horizontalBar->Value() : position.x,
@@ -151,7 +151,7 @@ void ScrollView::BarMoved() {
 
 void ScrollView::Start() {
   for (auto& bar : {horizontalBar, verticalBar})
-    if (bar) bar->onChange.Add({this, &ScrollView::BarMoved});
+    if (bar) bar->onChange.Add({this, &ScrollView::ScrollToBars});
   UpdateBars();
 }
 
@@ -199,7 +199,7 @@ void ScrollView::Drag(Vector2 pixels) {
   lastDrag = now;
   speed = glm::mix(speed, way / seconds / (kMomentumUnits * std::max(momentumAmount, 0.1f)), 0.5f);
   if (restrictWithin) {  // beyond the ends, content moves at half speed
-    Vector2 out = OutOfBounds();
+    Vector2 out = DistanceOutOfBounds();
     if (out.x * way.x < 0) way.x /= 2;
     if (out.y * way.y < 0) way.y /= 2;
   }
@@ -226,7 +226,7 @@ void ScrollView::LateUpdate() {
   float toSpeed = kMomentumUnits * momentumAmount;
   Vector3 now(speed * toSpeed, 0);
   if (glm::length(now) > 8) {
-    Vector2 out = restrictWithin ? OutOfBounds() : Vector2(0);
+    Vector2 out = restrictWithin ? DistanceOutOfBounds() : Vector2(0);
     MoveBy(Vector2(SpringDampen(now, glm::length(out) > 0.5f ? 60.0f : 9.0f, Time::FrameUnscaled())));
     speed = Vector2(now) / toSpeed;
     measured = false;
@@ -271,5 +271,5 @@ void SpringPanel::LateUpdate() {
   if (!arrived) return;
   SetEnabled(false);
   auto finished = std::exchange(onFinished, {});
-  if (finished) Guarded(StepName("finished"), [&] { finished(); });
+  if (finished) RunGuarded(StepName("finished"), [&] { finished(); });
 }

@@ -43,9 +43,9 @@ class ScrollView : public Component {
   void OnDisable() override;
 
  private:
-  void BarMoved();
-  Vector2 OutOfBounds() const;  // how far the content must move to lie within the view
-  std::pair<Vector2, Vector2> MovesToEnds() const;
+  void ScrollToBars();
+  Vector2 DistanceOutOfBounds() const;  // how far the content must move to lie within the view
+  std::pair<Vector2, Vector2> DistancesToEnds() const;
   Vector2 speed{0};
   double lastDrag = 0;
   bool held = false, dragging = false, moving = false, updatingBars = false;

@@ -3,9 +3,9 @@
 
 // Tells whether a tap counts, or was meant for earlier content. interface.cpp has the rule.
 struct SecondTaps {
-  static bool WouldTapCount(Vector2 point);
+  static bool WouldTapBeAccepted(Vector2 point);
   // For a key that closes or answers a window; call it with each press.
-  static bool WouldKeyCount(Node* target);
+  static bool IsKeyPressAccepted(Node* target);
   // For code that reads Input: true if the touch was aimed at earlier content.
   static bool WasForEarlierContent(int finger);
   // For actions on a row's player in a list that scrolls by itself.

@@ -68,7 +68,7 @@ void SmallImage::OnFill(Geometry& geometry) {
   cell = nullptr;
   cell = CellOf(GetTexture(), GetMask());
   if (!cell) return Image::OnFill(geometry);
-  geometry.Quad(LocalRect(), cell->uv, GetColor(), geometry.Page(Sheet()));
+  geometry.AddQuad(LocalRect(), cell->uv, GetColor(), geometry.Page(Sheet()));
 }
 
 void SmallImage::Refresh(const std::shared_ptr<Texture>& picture) {

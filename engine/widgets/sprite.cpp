@@ -62,7 +62,7 @@ void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color
       else
         uvPart.y += uv.height - uvPart.height;
     }
-    return geometry.Quad(part, uvPart, color, page);
+    return geometry.AddQuad(part, uvPart, color, page);
   }
   // A fan of slices around the middle (or a side, or a corner), clockwise from the top.
   float whole = way == FillDirection::Radial360 ? 360.0f : way == FillDirection::Radial180 ? 180.0f : 90.0f;
@@ -79,7 +79,7 @@ void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color
     }
     return center + ray * reach;
   };
-  std::uint32_t packed = Geometry::Packed(color);
+  std::uint32_t packed = Geometry::PackColor(color);
   auto add = [&](Vector2 share) {
     geometry.vertices.push_back({{place.x + place.width * share.x, place.y + place.height * share.y, 0},
                                  {uv.x + uv.width * share.x, uv.y + uv.height * (1 - share.y)},
@@ -146,8 +146,8 @@ void Sprite::OnFill(Geometry& geometry) {
             float width = std::min(stepX, x.to - px), height = std::min(stepY, y.to - py);
             float uvWidth = (x.uvTo - x.uvFrom) * width / stepX,
                   uvHeight = (y.uvTo - y.uvFrom) * height / stepY;
-            geometry.Quad({px, py, width, height}, {x.uvFrom, y.uvFrom + uvHeight, uvWidth, -uvHeight}, color,
-                          page);
+            geometry.AddQuad({px, py, width, height}, {x.uvFrom, y.uvFrom + uvHeight, uvWidth, -uvHeight},
+                             color, page);
           }
       }
   }

@@ -32,7 +32,7 @@ bool IsSwallowed(char32_t c, std::u32string_view before) {
   const bool joinsLast = before.back() == 0x200D && last != before.npos && IsPicture(before[last]);
   std::size_t flags = 0;  // two letters each
   while (isFlag(c) && flags < before.size() && isFlag(before[before.size() - 1 - flags])) ++flags;
-  return joinsLast || IsTag(c) || flags % 2;
+  return joinsLast || IsFlagTag(c) || flags % 2;
 }
 bool MayBreak(char32_t before, char32_t next) {
   if (before == ' ' || before == 0x200B) return next != ' ';
@@ -49,7 +49,7 @@ TextLayout& TextLayout::Scratch() {
 }
 
 // [RRGGBB], [RRGGBBAA], [-], [xx], [url=v], [/url]
-std::size_t TextLayout::TakeTag(std::size_t at, std::vector<Style>& pushed, Style& now) {
+std::size_t TextLayout::ParseTag(std::size_t at, std::vector<Style>& pushed, Style& now) {
   std::u32string_view rest = std::u32string_view(text).substr(at);
   if (rest.size() < 3) return 0;
   if (rest[2] == ']' && rest[1] == '-') {
@@ -148,7 +148,7 @@ void TextLayout::Lay(std::string_view source, bool wraps) {
       continue;
     }
     if (c == '[' && WidgetText::markup)
-      if (std::size_t length = TakeTag(i, pushed, now)) {
+      if (std::size_t length = ParseTag(i, pushed, now)) {
         styles.push_back(now);
         i += static_cast<std::uint32_t>(length);
         continue;
@@ -209,7 +209,7 @@ int TextLayout::Utf16UnitsBefore(std::size_t at) const {
                                         [](char32_t c) { return c > 0xFFFF; }));
 }
 
-std::size_t TextLayout::PlaceOf(int units) const {
+std::size_t TextLayout::IndexAtUtf16(int units) const {
   std::size_t at = 0;
   for (; at < text.size() && units > 0; ++at) units -= text[at] > 0xFFFF ? 2 : 1;
   return at;

@@ -37,7 +37,7 @@ class TextLayout {
   float LineX(const Line& line) const;  // start of the line, by the alignment
   std::string Text(bool withBreaks, std::size_t lineCount = std::string::npos) const;
   int Utf16UnitsBefore(std::size_t at) const;  // UTF-16 units before index `at`
-  std::size_t PlaceOf(int units) const;
+  std::size_t IndexAtUtf16(int units) const;
 
   static TextLayout& Scratch();  // shared; call Lay before use
 
@@ -51,5 +51,5 @@ class TextLayout {
   void Begin(std::string_view source);
   void EndLine(Open& line, std::uint32_t end, std::uint32_t stop, bool wrapped);
   void Wrap(Open& line, std::uint32_t at);  // for an item at `at` in the text that does not fit
-  std::size_t TakeTag(std::size_t at, std::vector<Style>& pushed, Style& now);  // tag length, or 0
+  std::size_t ParseTag(std::size_t at, std::vector<Style>& pushed, Style& now);  // tag length, or 0
 };

@@ -35,8 +35,8 @@ std::uint32_t Geometry::Page(const std::shared_ptr<Texture>& texture) {
   return static_cast<std::uint32_t>(known - textures.begin());
 }
 
-void Geometry::Quad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page) {
-  std::uint32_t packed = Packed(color);
+void Geometry::AddQuad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page) {
+  std::uint32_t packed = PackColor(color);
   float right = place.x + place.width, top = place.y + place.height, uvRight = uv.x + uv.width,
         uvLow = uv.y + uv.height;
   vertices.push_back({{place.x, place.y, 0}, {uv.x, uvLow}, packed, page});
@@ -54,7 +54,7 @@ const std::shared_ptr<Texture>& Geometry::White() {
   return *white;
 }
 
-std::uint32_t Geometry::Packed(const Color& color) {
+std::uint32_t Geometry::PackColor(const Color& color) {
   auto byte = [](float share) { return static_cast<std::uint32_t>(Clamp01(share) * 255 + 0.5f); };
   return byte(color.r) | byte(color.g) << 8 | byte(color.b) << 16 | byte(color.a) << 24;
 }
@@ -88,12 +88,12 @@ void Widget::SetColor(Color value) {
   bool fades = value.a != color.a;
   color = value;
   changed = true;
-  if (fades) FadeChanged();
+  if (fades) MarkAlphaChanged();
 }
 
 void Widget::SetAlpha(float alpha) { SetColor({color.r, color.g, color.b, alpha}); }
 
-void Widget::FadeChanged() {
+void Widget::MarkAlphaChanged() {
   if (!node) return;
   node->Visit([](const Node& below) {
     for (auto* component : below.Components())
@@ -183,15 +183,16 @@ Rect Widget::AnchorRect(const Node* target) const {
   return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-std::vector<Widget*>& Widget::Anchored() {
+std::vector<Widget*>& Widget::AnchoredWidgets() {
   static std::vector<Widget*> widgets;
   return widgets;
 }
 
 void Widget::AnchorNow() {
   if (!IsAnchored() || !node) return;
-  if (IsActive() && std::find(Anchored().begin(), Anchored().end(), this) == Anchored().end())
-    Anchored().push_back(this);
+  if (IsActive() &&
+      std::find(AnchoredWidgets().begin(), AnchoredWidgets().end(), this) == AnchoredWidgets().end())
+    AnchoredWidgets().push_back(this);
   auto follow = [&](const Anchor& anchor, const Ref<Node>& own, Rect& seen) {
     if (anchor.set) seen = AnchorRect(own ? own.get() : anchorTarget.get());
     return seen;
@@ -360,7 +361,7 @@ void Widget::Wake() {
 void Widget::OnEnable() {
   changed = spot.fadeChanged = true;
   spot.moves = 0;
-  if (IsAnchored()) Anchored().push_back(this);
+  if (IsAnchored()) AnchoredWidgets().push_back(this);
   AttachToPanel();
   if (ready) OnInit();
 }
@@ -371,7 +372,7 @@ void Widget::Start() {
 }
 
 void Widget::OnDisable() {
-  std::erase(Anchored(), this);
+  std::erase(AnchoredWidgets(), this);
   if (panel) panel->Remove(this);
   panel = nullptr;
   spot.batch = -1;

@@ -27,14 +27,14 @@ class Geometry {
   void Clear() { vertices.clear(), textures.clear(); }
   std::uint32_t Page(const std::shared_ptr<Texture>& texture);
   // `uv` is 0 to 1, from the texture's upper left corner.
-  void Quad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page);
-  static std::uint32_t Packed(const Color& color);  // RGBA, 8 bits each
-  static const std::shared_ptr<Texture>& White();   // for plain colours
+  void AddQuad(const Rect& place, const Rect& uv, const Color& color, std::uint32_t page);
+  static std::uint32_t PackColor(const Color& color);  // RGBA, 8 bits each
+  static const std::shared_ptr<Texture>& White();      // for plain colours
 };
 
 // A rectangle in the interface. Its size is in whole layout units; its pivot is at its node. Objects above it
 // may fade, hide or clip it.
-class Widget : public Component, public Fadeable, public DrawPlace {
+class Widget : public Component, public Fadeable, public DrawingParent {
  public:
   int Width() const { return width; }
   int Height() const { return height; }
@@ -127,8 +127,8 @@ class Widget : public Component, public Fadeable, public DrawPlace {
     DrawOrder order = 0;
   } spot;
   Rect AnchorRect(const Node* target) const;  // in the parent's space
-  void FadeChanged();
-  static std::vector<Widget*>& Anchored();  // parents before their children
+  void MarkAlphaChanged();
+  static std::vector<Widget*>& AnchoredWidgets();  // parents before their children
 
   bool changed = true, ready = false;
   Ref<Panel> panel;

@@ -72,7 +72,7 @@ bool WidgetText::Wrap(const std::string& text, std::string& wrapped, bool keepsA
   return fits && !layout.brokeWord;
 }
 
-std::string WidgetText::FitStart(const std::string& text) {
+std::string WidgetText::FittingStart(const std::string& text) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text, false);
   std::size_t end = layout.text.size();
@@ -84,7 +84,7 @@ std::string WidgetText::FitStart(const std::string& text) {
   return Encode(std::u32string_view(layout.text).substr(0, end));
 }
 
-std::string WidgetText::FitEnd(const std::string& text) {
+std::string WidgetText::FittingEnd(const std::string& text) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text, false);
   if (layout.items.empty()) return text;
@@ -108,7 +108,7 @@ void WidgetText::CharacterCells(const std::string& text, std::vector<Rect>& cell
   }
 }
 
-int WidgetText::PlaceAt(const std::string& text, Vector2 point) {
+int WidgetText::IndexAtPoint(const std::string& text, Vector2 point) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text);
   float row = std::clamp(std::floor(-point.y / std::max(finalLineHeight, 1.0f)), 0.0f,
@@ -123,7 +123,7 @@ int WidgetText::PlaceAt(const std::string& text, Vector2 point) {
 Vector2 WidgetText::CaretAt(const std::string& text, int place) {
   auto& layout = TextLayout::Scratch();
   layout.Lay(text);
-  std::size_t at = layout.PlaceOf(place), row = 0;
+  std::size_t at = layout.IndexAtUtf16(place), row = 0;
   while (row + 1 < layout.lines.size() && (layout.lines[row].stop < at || layout.lines[row + 1].start <= at))
     ++row;
   auto& line = layout.lines[row];
@@ -147,7 +147,7 @@ std::vector<Rect> WidgetText::Selection(const std::string& text, int from, int t
   return marked;
 }
 
-std::string WithoutMarkup(std::string_view text) {
+std::string EscapeMarkup(std::string_view text) {
   constexpr std::size_t kLongestTag = 8;    // between its brackets, except links
   const std::u32string all = Decode(text);  // tags count characters
   std::u32string result;

@@ -32,16 +32,16 @@ class WidgetText {
   static Vector2 PrintedSize(const std::string& text, std::vector<int>* lineStarts = nullptr);
   // Adds line breaks at the region's width; false if something did not fit.
   static bool Wrap(const std::string& text, std::string& wrapped, bool keepsAll = false);
-  static std::string FitStart(const std::string& text);  // the start that fits into one line
-  static std::string FitEnd(const std::string& text);
+  static std::string FittingStart(const std::string& text);  // the start that fits into one line
+  static std::string FittingEnd(const std::string& text);
   static void AlignLine(std::vector<Vector3>& verts, std::size_t from, float lineWidth);
   // Character positions, for carets and links. Places are in UTF-16 units.
   static void CharacterCells(const std::string& text, std::vector<Rect>& cells, std::vector<int>& places);
-  static int PlaceAt(const std::string& text,
-                     Vector2 point);  // nearest to a point, from the text's upper left
+  static int IndexAtPoint(const std::string& text,
+                          Vector2 point);  // nearest to a point, from the text's upper left
   static Vector2 CaretAt(const std::string& text, int place);
   static std::vector<Rect> Selection(const std::string& text, int from, int to);
 };
 
 // Escapes a text of other players, so that none of it is read as mark-up.
-std::string WithoutMarkup(std::string_view text);
+std::string EscapeMarkup(std::string_view text);

@@ -51,7 +51,7 @@ void Describe(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes
   for (auto& baby : answer.babyinfo)
     if (!IsOutWithSomebody(server, *baby)) BringHome(server, *baby);
   answer.babyinfo_callback = BabiesToCallBack(server, couple);
-  Babies::UnpackClothes(server, couple);
+  Babies::MoveClothesToNursery(server, couple);
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   answer.itemcode = nursery.things;
   answer.itemcnt = nursery.counts;
@@ -59,7 +59,7 @@ void Describe(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes
   answer.taskcomplete_price = server.catalogue.Value("BABY_TASK_SPEEDUP");
 }
 
-std::vector<int> FirstLooks(GameServer& server, GENDER gender) {
+std::vector<int> DefaultLooks(GameServer& server, GENDER gender) {
   std::vector<int> looks;
   for (auto* part : {"HAIR", "FACE", "BODY"})
     looks.push_back(
@@ -67,11 +67,11 @@ std::vector<int> FirstLooks(GameServer& server, GENDER gender) {
   return looks;
 }
 
-std::string FirstName(GameServer& server, GENDER gender) {
+std::string PickDefaultName(GameServer& server, GENDER gender) {
   const std::string all =
       server.catalogue.Text(gender == GENDER_MALE ? "server_baby_boy" : "server_baby_girl");
   const auto names = Split(all, '|');
-  return std::string(AnyOf(names));
+  return std::string(PickRandom(names));
 }
 
 void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyAdoptRes& answer) {
@@ -97,11 +97,11 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
   info->id = ++server.store.Get<Kept::Babies>().last;
   info->coupleid = number;
   info->gender = !isAnyGender ? request.gender : Random(0, 2) ? GENDER_MALE : GENDER_FEMALE;
-  info->name = FirstName(server, info->gender);
+  info->name = PickDefaultName(server, info->gender);
   info->firstname = true;
   info->evol = info->level = 1;
   info->feed = info->happy = info->activity = kAtFirst;
-  info->defaultavatar = FirstLooks(server, info->gender);
+  info->defaultavatar = DefaultLooks(server, info->gender);
   server.store.Get<Kept::Baby>(info->id).info = info;
   server.store.Get<Kept::Nursery>(number).babies.push_back(info->id);
   answer.babyinfo = info;
@@ -109,7 +109,8 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
   Babies::AddPartnerNews(player, MessageType::MessageType_BabyAdopt);
 }
 
-void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_PacketBabyCallbackRes& answer) {
+void CallBabyBack(Session& player, const CS_PacketBabyCallbackReq& request,
+                  CS_PacketBabyCallbackRes& answer) {
   answer.babyid = request.babyid;
   auto& server = player.server;
   Require(IsMarried(Couples::OwnCouple(player, ERROR_BABY_CALLBACK_NOT_MARRIAGE)),
@@ -132,13 +133,13 @@ void CallBack(Session& player, const CS_PacketBabyCallbackReq& request, CS_Packe
   nursery.things = std::exchange(kept.things, {});
   nursery.counts = std::exchange(kept.counts, {});
   nursery.tasks = std::exchange(kept.tasks, {});
-  Babies::UnpackWornClothes(player, baby);
+  Babies::RestoreWornClothes(player, baby);
   Babies::TellPartner(player, answer);
   Babies::AddPartnerNews(player, MessageType::MessageType_BabyAdopt);
   Babies::TellOfChange(server, number);  // the clothes have changed
 }
 
-void TakeOut(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyOutRes& answer) {
+void TakeOutOrBringHome(Session& player, const CS_PacketBabyOutReq& request, CS_PacketBabyOutRes& answer) {
   answer.babyid = request.babyid;
   answer.out = request.out;
   answer.usersn = player.usersn;
@@ -191,12 +192,12 @@ void EarnActivityByDancing(GameServer& server, PacketRecord& record) {
   record.babyactivity = RaiseActivity(server, record.usersn, "GAME_BB_ENERGY");
 }
 
-void EarnActivityByCompany(Session& player, const StayedInCompany& stay) {
+void EarnActivityInSocialRoom(Session& player, const EarnedInSocialRoom& stay) {
   stay.gain.babyactivity = RaiseActivity(player.server, player.usersn, "LEISURE_ROOM_BB_ENERGY");
 }
 
-const Handlers kBabies{Answer(Describe), Answer(Adopt),  Answer(CallBack),
-                       Answer(TakeOut),  Answer(Rename), When(EarnActivityByCompany)};
+const Handlers kBabies{Answer(Describe),           Answer(Adopt),  Answer(CallBabyBack),
+                       Answer(TakeOutOrBringHome), Answer(Rename), When(EarnActivityInSocialRoom)};
 const RoomListener kDancing{{.earns = EarnActivityByDancing}};
 
 }  // namespace
@@ -210,7 +211,7 @@ std::vector<std::shared_ptr<BabyInfo>> Babies::Of(GameServer& server, int couple
 }
 
 // Stores tasks with their baby, and charms with the youngest baby, which needs them.
-void Babies::Release(GameServer& server, int couple) {
+void Babies::DetachFromCouple(GameServer& server, int couple) {
   auto& partners = Couples::Get(server, couple).partners;
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (auto& baby : Of(server, couple)) {
@@ -228,7 +229,7 @@ void Babies::Release(GameServer& server, int couple) {
     kept.things = nursery.things;
     kept.counts = nursery.counts;
   }
-  PackClothes(server, couple);
+  ReturnClothesToOwners(server, couple);
   nursery = {};
   TellOfChange(server, couple);
 }
@@ -245,7 +246,7 @@ Kept::Nursery& Babies::Nursery(Session& player) {
   Require(IsMarried(Couples::OwnCouple(player, ERROR_COUPLE_MODIFY_NOSTATUS)),
           ERROR_BABY_CALLBACK_NOT_MARRIAGE);
   const int couple = Couples::Of(player.server, player.usersn);
-  UnpackClothes(player.server, couple);
+  MoveClothesToNursery(player.server, couple);
   return player.server.store.Get<Kept::Nursery>(couple);
 }
 

@@ -9,7 +9,7 @@ namespace Server::Babies {
 constexpr int kFull = 100;  // maximum of `feed`, `happy` and `activity`
 
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
-void Release(GameServer& server, int couple);  // called when a couple parts
+void DetachFromCouple(GameServer& server, int couple);  // called when a couple parts
 
 // For this folder only. Both refuse unmarried players; OwnBaby also refuses other couples' babies.
 Kept::Nursery& Nursery(Session& player);
@@ -21,9 +21,9 @@ void TellOfChange(GameServer& server, int couple);        // both partners then 
 void GainExperience(GameServer& server, Qm::BabyInfo& baby, int points);
 // A couple's clothes are in its nursery. On parting they return to their buyers, who bring them to their next
 // couple, but worn ones stay with the baby.
-void PackClothes(GameServer& server, int couple);
-void UnpackClothes(GameServer& server, int couple);
-void UnpackWornClothes(Session& player, Qm::BabyInfo& baby);
+void ReturnClothesToOwners(GameServer& server, int couple);
+void MoveClothesToNursery(GameServer& server, int couple);
+void RestoreWornClothes(Session& player, Qm::BabyInfo& baby);
 
 template <class News>
 void TellPartner(Session& player, const News& news) {
@@ -38,7 +38,7 @@ void TellPartner(Session& player) {
 void AddPartnerNews(Session& player, Qm::MessageType news);
 
 // Raised for toys that need both partners. The house sets `isHere` if the partner is there.
-struct WantsPartner {
+struct PartnerPresenceQuery {
   bool& isHere;
 };
 

@@ -19,7 +19,7 @@ bool HasSubType(const CatalogueItem* thing, SMALLTYPE kind) {
 
 // Returns the request's baby, and copies the request into `answer`.
 template <class Request, class Reply>
-BabyInfo& BabyFor(Session& player, const Request& request, Reply& answer) {
+BabyInfo& FindRequestedBaby(Session& player, const Request& request, Reply& answer) {
   answer.babyid = request.babyid;
   answer.itemcode = request.itemcode;
   answer.itemcnt = request.itemcnt;
@@ -37,7 +37,7 @@ int UseItem(Session& player, const CatalogueItem& thing, int& value, ret_error_c
 }
 
 void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFeedRes& answer) {
-  auto& baby = BabyFor(player, request, answer);
+  auto& baby = FindRequestedBaby(player, request, answer);
   const auto food = player.server.catalogue.Item(request.itemcode);
   Require(HasSubType(food, SMALLTYPE::SMALLTYPE_BABYFOOD) && request.itemcnt == 1,
           ERROR_BABY_FEED_NOMONEYNOITEM);
@@ -47,13 +47,13 @@ void Feed(Session& player, const CS_PacketBabyFeedReq& request, CS_PacketBabyFee
 }
 
 void Play(Session& player, const CS_PacketBabyPlayReq& request, CS_PacketBabyPlayRes& answer) {
-  auto& baby = BabyFor(player, request, answer);
+  auto& baby = FindRequestedBaby(player, request, answer);
   const auto toy = player.server.catalogue.Item(request.itemcode);
   const bool needsBoth = HasSubType(toy, SMALLTYPE::SMALLTYPE_BABYTOY2);
   Require((needsBoth || HasSubType(toy, SMALLTYPE::SMALLTYPE_BABYTOY)) && request.itemcnt == 1,
           ERROR_BABY_PLAY_NOMONEYNOITEM);
   bool isHere = !needsBoth;
-  if (needsBoth) Raise(player, Babies::WantsPartner{isHere});
+  if (needsBoth) Raise(player, Babies::PartnerPresenceQuery{isHere});
   Require(isHere, ERROR_BABY_PLAY_NOBODY);
   answer.addhappy = UseItem(player, *toy, baby.happy, ERROR_BABY_PLAY_FULL, ERROR_BABY_PLAY_NOMONEYNOITEM);
   answer.happy = baby.happy;
@@ -64,7 +64,7 @@ int StageValue(GameServer& server, int stage, const char* what) {
   return server.catalogue.Value(Format("BABY_STAGE_{0}_{1}", stage, what));
 }
 
-void TakeThing(Kept::Nursery& nursery, int code, int count) {
+void TakeFromNursery(Kept::Nursery& nursery, int code, int count) {
   const auto place = std::ranges::find(nursery.things, code) - nursery.things.begin();
   Require(place < std::ssize(nursery.things) && nursery.counts.at(static_cast<std::size_t>(place)) >= count,
           ERROR_BABY_EVOL_NOITEM);
@@ -89,7 +89,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
                         StageValue(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
   Require(server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   for (auto [charm, count] : charms)
-    if (count) TakeThing(Babies::Nursery(player), charm, count);
+    if (count) TakeFromNursery(Babies::Nursery(player), charm, count);
   answer.newevol = ++baby.evol;
   if (baby.usersn) Babies::Publish(server, baby.usersn);
   Babies::TellPartner(player, answer);

@@ -72,7 +72,7 @@ const Handlers kClothes{Answer(Buy), Answer(Dress)};
 
 }  // namespace
 
-void Babies::PackClothes(GameServer& server, int couple) {
+void Babies::ReturnClothesToOwners(GameServer& server, int couple) {
   for (auto& garment : server.store.Get<Kept::Nursery>(couple).clothes)
     (garment->babyid ? server.store.Get<Kept::Baby>(garment->babyid).clothes
                      : server.store.Get<Kept::Parent>(garment->buyersn).clothes)
@@ -80,7 +80,7 @@ void Babies::PackClothes(GameServer& server, int couple) {
 }
 
 // If both own the same garment, the second stays with its buyer.
-void Babies::UnpackClothes(GameServer& server, int couple) {
+void Babies::MoveClothesToNursery(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (int partner : Couples::Get(server, couple).partners)
     std::erase_if(server.store.Get<Kept::Parent>(partner).clothes, [&](auto& garment) {
@@ -91,10 +91,10 @@ void Babies::UnpackClothes(GameServer& server, int couple) {
 }
 
 // The baby wears the nursery's copy if there is one.
-void Babies::UnpackWornClothes(Session& player, BabyInfo& baby) {
+void Babies::RestoreWornClothes(Session& player, BabyInfo& baby) {
   auto& server = player.server;
   const int couple = Couples::Of(server, player.usersn);
-  UnpackClothes(server, couple);
+  MoveClothesToNursery(server, couple);
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   auto clothes = std::exchange(server.store.Get<Kept::Baby>(baby.id).clothes, {});
   for (int code : baby.avatarid) {

@@ -53,7 +53,8 @@ void StartFamily(GameServer& server) {
   });
 }
 
-const Handlers kParents{Starts(StartFamily), Hears(PlayWithNewBaby), Hears(PlayAfterFeeding)};
+const Handlers kParents{OnServerStart(StartFamily), InhabitantReceives(PlayWithNewBaby),
+                        InhabitantReceives(PlayAfterFeeding)};
 
 }  // namespace
 

@@ -23,7 +23,7 @@ int ValueOf(GameServer& server, int task, const char* what) {
   return server.catalogue.Value(Format("BABY_TASK_{0}_{1}", task, what));
 }
 
-int DrawStars(GameServer& server) {
+int PickRandomStars(GameServer& server) {
   int drawn = Random(0, kWhole);
   for (int stars = kMostStars; stars > 1; --stars)
     if ((drawn -= server.catalogue.Value(Format("BABY_TASK_PROBABILITY{0}", stars))) < 0) return stars;
@@ -39,8 +39,8 @@ void ReplaceFreeTasks(GameServer& server, Kept::Nursery& nursery) {
   std::erase_if(tasks, [](auto& task) { return !task->babyid; });
   while (tasks.size() < kOnTheBoard && !kinds.empty()) {
     auto& task = *tasks.emplace_back(std::make_shared<BabyTaskObj>());
-    task.taskid = TakeAny(kinds);
-    task.star = DrawStars(server);
+    task.taskid = TakeRandom(kinds);
+    task.star = PickRandomStars(server);
   }
 }
 
@@ -164,7 +164,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   TellPartner(player);
 }
 
-void GiveThing(Kept::Nursery& nursery, int code, int count) {
+void AddToNursery(Kept::Nursery& nursery, int code, int count) {
   const auto known = std::ranges::find(nursery.things, code);
   if (known != nursery.things.end()) {
     nursery.counts.at(static_cast<std::size_t>(known - nursery.things.begin())) += count;
@@ -190,7 +190,7 @@ void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_Pack
   Babies::GainExperience(server, Babies::OwnBaby(player, task.babyid), growth);
   const auto gift = server.catalogue.Item(thing);
   if (gift && gift->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_EVOL_ITEM))
-    GiveThing(nursery, thing, count);
+    AddToNursery(nursery, thing, count);
   else
     Bag::Reward(server, player.usersn, thing, count);
   TellPartner(player);

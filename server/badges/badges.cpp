@@ -97,7 +97,7 @@ void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadge
 }
 
 // Gives an inhabitant all badges it can claim, and puts on the best of some deeds.
-void DecorateInhabitant(Session& me, const PendingRequests&) {
+void GrantInhabitantBadges(Session& me, const PendingRequests&) {
   constexpr int kLevelsToWearOne = 12;
   auto& server = me.server;
   std::map<Deed, int> best;
@@ -122,7 +122,7 @@ void HandleDeed(GameServer& server, int usersn, Deed, int) {
 }
 
 const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
-                       When(DecorateInhabitant)};
+                       When(GrantInhabitantBadges)};
 const DeedListener kProgress{{.counted = HandleDeed}};
 
 }  // namespace

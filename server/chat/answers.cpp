@@ -47,7 +47,7 @@ const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& li
   if (!isGlad && has("server_heard_bye")) return "server_talk_bye";
   if (has("server_heard_thanks")) return "server_talk_thanks";
   if (isGlad || (isShort && has("server_heard_hello")))
-    return TurnToToday(her.greetedOn) ? "server_talk_hello" : "server_talk_again";
+    return SetToToday(her.greetedOn) ? "server_talk_hello" : "server_talk_again";
   return asks ? "server_talk_question" : "server_talk_any";
 }
 
@@ -68,7 +68,7 @@ std::string PickSentence(GameServer& server, HeardSentences& heard, const std::s
   std::vector<std::size_t> others;
   for (std::size_t i = 0; i < sentences.size(); ++i)
     if (!std::ranges::count(said, i)) others.push_back(i);
-  said.push_back(others.empty() ? 0 : AnyOf(others));
+  said.push_back(others.empty() ? 0 : PickRandom(others));
   return Format(sentences[said.back()], nick);
 }
 

@@ -18,8 +18,7 @@ void SayInLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_Packet
   Talk::LimitByAddress(player);
   const auto line = Talk::MakeLine<CS_PacketChatLobbyRes>(player, request);
   // A resident is on every channel's square, but answers only where the asker is.
-  const Session* asked =
-      player.server.FindPlayer(std::exchange(player.notes.Of<AnswersOnSquare>().usersn, 0));
+  const Session* asked = player.server.FindPlayer(std::exchange(player.notes.Of<AnsweredPlayer>().usersn, 0));
   const bool isEverywhere = !asked && !player.channel && Square::Has(player);
   const Place place = Place::Of(asked ? *asked : player);
   auto isNear = [&](Session& other) {
@@ -27,7 +26,7 @@ void SayInLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_Packet
     return isEverywhere ? other.channel != 0 : Place::Of(other) == place;
   };
   for (Session* other : player.server.Players())
-    if (isNear(*other) && Talk::Reaches(player.usersn, *other)) other->SendNews(*line);
+    if (isNear(*other) && Talk::CanReach(player.usersn, *other)) other->SendBatched(*line);
 }
 
 void SayInRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketChatRoomRes& answer) {
@@ -36,7 +35,7 @@ void SayInRoom(Session& player, const CS_PacketChatRoomReq& request, CS_PacketCh
   Talk::CheckRequest(player, request, answer);
   const auto line = Talk::MakeLine<CS_PacketChatRoomRes>(player, request);
   for (Session* other : room->sessions)
-    if (other && Talk::Reaches(player.usersn, *other)) other->Send(*line);
+    if (other && Talk::CanReach(player.usersn, *other)) other->Send(*line);
 }
 
 template <class Listens>
@@ -53,7 +52,7 @@ void SayInGroup(Session& player, const Request& request, Line& answer) {
   Talk::CheckRequest(player, request, answer);
   const auto line = Talk::MakeLine<Line>(player, request);
   for (int usersn : circle)
-    if (Session* other = player.server.FindPlayer(usersn); other && Talk::Reaches(player.usersn, *other))
+    if (Session* other = player.server.FindPlayer(usersn); other && Talk::CanReach(player.usersn, *other))
       other->Send(*line);
 }
 

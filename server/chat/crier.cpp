@@ -25,7 +25,7 @@ void AnnouncePresent(Session& giver, const PresentHandedOver& present) {
   constexpr double kPause = 30;       // per player, in seconds
   GameServer& server = giver.server;
   auto& thing = *server.catalogue.Item(present.itemcode);
-  if (thing.value < kWorthTelling || !giver.Allows("crier", 1, kPause)) return;
+  if (thing.value < kWorthTelling || !giver.IsWithinRateLimit("crier", 1, kPause)) return;
   Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_SENDPRESENT,
                             Players::Base(server, giver.usersn).nick,
                             Players::Base(server, present.target).nick, thing.name);
@@ -55,7 +55,7 @@ void ShowFirstBanner(GameServer& server) {
   if (!isSeen) return server.After(kLooksAgain, [&server] { ShowFirstBanner(server); });
   auto& first = *BannerQueue(server).front();
   for (Session* each : server.Players())
-    if (Talk::Reaches(first.sourcesn, *each)) each->Send(first);
+    if (Talk::CanReach(first.sourcesn, *each)) each->Send(first);
   server.After(SecondsToShow(first), [&server] {
     // Two jobs: if the first is rolled back on a full disk, the same banner shows again.
     server.After(0, [&server] { BannerQueue(server).erase(BannerQueue(server).begin()); });
@@ -63,13 +63,13 @@ void ShowFirstBanner(GameServer& server) {
   });
 }
 
-const Handlers kCrier{When(AnnouncePresent), Starts(ShowFirstBanner)};
+const Handlers kCrier{When(AnnouncePresent), OnServerStart(ShowFirstBanner)};
 
 }  // namespace
 
 int Crier::CountBanners(GameServer& server) { return static_cast<int>(BannerQueue(server).size()); }
 
-std::vector<int> Crier::WaitingSenders(GameServer& server) {
+std::vector<int> Crier::WaitingBannerSenders(GameServer& server) {
   std::vector<int> senders;
   for (auto& banner : BannerQueue(server)) senders.push_back(banner->sourcesn);
   if (!senders.empty()) senders.erase(senders.begin());

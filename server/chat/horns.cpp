@@ -23,17 +23,18 @@ struct HornState {
   bool isUpToDate = false;  // has received all horns so far
 };
 
-void BlowSmallHorn(Session& player, const CS_PacketChatXiaolabaReq& request,
-                   CS_PacketChatXiaolabaRes& answer) {
+void SendSmallHornMessage(Session& player, const CS_PacketChatXiaolabaReq& request,
+                          CS_PacketChatXiaolabaRes& answer) {
   Talk::CheckRequest(player, request, answer, Talk::kHornLength);
   Talk::LimitByAddress(player);
   Bag::Take(player, kSmallHorn, 1, ERROR_CHAT_XIAOLABA_NOMONEY);
   const auto line = Talk::MakeLine<CS_PacketChatXiaolabaRes>(player, request);
   for (Session* other : player.server.Players())
-    if (other->gameServer == player.gameServer && Talk::Reaches(player.usersn, *other)) other->Send(*line);
+    if (other->gameServer == player.gameServer && Talk::CanReach(player.usersn, *other)) other->Send(*line);
 }
 
-void BlowBigHorn(Session& player, const CS_PacketChatDalabaReq& request, CS_PacketChatDalabaRes& answer) {
+void SendBigHornMessage(Session& player, const CS_PacketChatDalabaReq& request,
+                        CS_PacketChatDalabaRes& answer) {
   Talk::CheckRequest(player, request, answer, Talk::kHornLength);
   Talk::LimitByAddress(player);
   Bag::Take(player, kBigHorn, 1, ERROR_CHAT_DALABA_NOMONEY);
@@ -41,7 +42,7 @@ void BlowBigHorn(Session& player, const CS_PacketChatDalabaReq& request, CS_Pack
   const auto banner = Talk::MakeLine<CS_PacketChatDalabaHenguRes>(player, request);
   banner->res = ERROR_NONE;  // makes clients show it
   for (Session* other : player.server.Players()) {
-    if (!Talk::Reaches(player.usersn, *other)) continue;
+    if (!Talk::CanReach(player.usersn, *other)) continue;
     other->Send(*line);
     other->Send(*banner);
   }
@@ -57,18 +58,18 @@ void ListMissedHorns(Session& player, const CS_PacketLeaveDalabaReq&, CS_PacketL
   const int missed = horns.blown - std::exchange(player.My<Kept::Talker>().hornsHeard, horns.blown);
   answer.dalaba.assign(horns.lines.end() - std::clamp<std::ptrdiff_t>(missed, 0, std::ssize(horns.lines)),
                        horns.lines.end());
-  std::erase_if(answer.dalaba, [&](auto& line) { return !Talk::Reaches(line->sourcesn, player); });
+  std::erase_if(answer.dalaba, [&](auto& line) { return !Talk::CanReach(line->sourcesn, player); });
   for (auto& line : answer.dalaba) line = Renewed(player.server, line->sourcesn, *line);
 }
 
-void NoteHornsHeard(Session& player) {
+void StoreHornsHeard(Session& player) {
   if (std::exchange(player.notes.Of<HornState>().isUpToDate, false))
     player.My<Kept::Talker>().hornsHeard = player.server.store.Get<Kept::Horns>().blown;
 }
 
 bool MayQueueBanner(Session& player) {
   auto& server = player.server;
-  const auto waiting = Crier::WaitingSenders(server);
+  const auto waiting = Crier::WaitingBannerSenders(server);
   const std::string home = server.accounts.LastAddressOf(player.usersn);
   const auto isNeighbour = [&](int usersn) {
     return usersn && server.accounts.LastAddressOf(usersn) == home;
@@ -94,14 +95,14 @@ void BuyBanner(Session& player, const CS_PacketChatHengfuReq& request, CS_Packet
   const auto& base = Players::Base(player.server, player.usersn);
   const auto banner = Message::Copy(answer);
   banner->res = ERROR_CHAT_NOTICE;
-  Portray(*banner, base);
+  FillPlayerFields(*banner, base);
   banner->content = request.content;
   banner->channelno = player.channel;
   answer.listcnt = Crier::QueueBanner(player.server, banner);
 }
 
-const Handlers kHorns{Answer(BlowSmallHorn), Answer(BlowBigHorn), Answer(ListMissedHorns), Answer(BuyBanner),
-                      Leaves(NoteHornsHeard)};
+const Handlers kHorns{Answer(SendSmallHornMessage), Answer(SendBigHornMessage), Answer(ListMissedHorns),
+                      Answer(BuyBanner), OnPlayerLeaving(StoreHornsHeard)};
 
 }  // namespace
 

@@ -61,7 +61,7 @@ void ChooseBubble(Session& player, const CS_PacketSetPaoPaoReq& request, CS_Pack
   player.My<Kept::Pens>().bubble = answer.paopaocode = RequireOwned(player, request.paopaocode, TYPE_QIPAO);
 }
 
-void ShowOwned(GameServer& server, int usersn, PacketUserInfo& shown) {
+void AddOwnedPens(GameServer& server, int usersn, PacketUserInfo& shown) {
   const auto& pens = server.store.Get<Kept::Pens>(usersn);
   for (auto& row : server.Rows<ChatSettingInfo>("chat")) {
     const bool isChosen = row.id == pens.pen || row.id == pens.bubble;
@@ -76,12 +76,12 @@ void ShowOwned(GameServer& server, int usersn, PacketUserInfo& shown) {
   }
 }
 
-const PlayerListener kWriters{{.isShown = ShowOwned}};
+const PlayerListener kWriters{{.isShown = AddOwnedPens}};
 const Handlers kPens{Answer(BuyPen), Answer(ChoosePen), Answer(ChooseBubble)};
 
 }  // namespace
 
-int Pens::CodeInUse(GameServer& server, int usersn, PENBG_TYPE kind) {
+int Pens::ChosenPenOrBubble(GameServer& server, int usersn, PENBG_TYPE kind) {
   const auto& pens = server.store.Get<Kept::Pens>(usersn);
   auto* chosen = RowOf(server, kind == TYPE_QIPAO ? pens.bubble : pens.pen);
   if (chosen && SecondsLeft(server, usersn, *chosen)) return chosen->id;
@@ -96,7 +96,7 @@ Pens::WrittenComment Pens::SplitComment(Session& player, const std::string& cont
   auto* row = code ? RowOf(player.server, *code) : nullptr;
   const bool isOwn =
       row && PENBG_TYPE(row->type) == TYPE_COLOR_PEN && SecondsLeft(player.server, player.usersn, *row);
-  return {isOwn ? *code : CodeInUse(player.server, player.usersn, TYPE_COLOR_PEN),
+  return {isOwn ? *code : ChosenPenOrBubble(player.server, player.usersn, TYPE_COLOR_PEN),
           code ? content.substr(mark + 1) : content};
 }
 

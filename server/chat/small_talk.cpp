@@ -22,7 +22,7 @@ namespace {
 constexpr double kTyping = 2.5, kGreetsAfter = 4, kQuietOnSquare = 20, kRemarkEvery = 100, kQuietInRoom = 15;
 constexpr int kRoundsToAdvice = 4;
 
-struct Talkative {
+struct TalkPause {
   double quietUntil = 0;
   bool MayTalk(double thenQuiet) {
     if (Time::Real() < quietUntil) return false;
@@ -30,12 +30,12 @@ struct Talkative {
     return true;
   }
 };
-struct TownTalk : Talkative {
+struct TownTalk : TalkPause {
   bool remarks = false;
   int rounds = 0;
   HeardSentences heard;
 };
-struct Greeted {
+struct GreetingState {
   bool already = false;
 };
 
@@ -52,7 +52,7 @@ Session* AnyInhabitant(const std::vector<Session*>& people, const std::function<
   std::vector<Session*> found;
   for (Session* each : people)
     if (each && each->isInhabitant && fits(*each)) found.push_back(each);
-  return found.empty() ? nullptr : AnyOf(found);
+  return found.empty() ? nullptr : PickRandom(found);
 }
 
 Session* AnyResident(GameServer& server) {
@@ -78,7 +78,7 @@ void RemarkRegularly(GameServer& server) {  // stops without players
 
 void Greet(Session& visitor, const Square::Arrived&) {
   GameServer& server = visitor.server;
-  if (visitor.isInhabitant || std::exchange(visitor.notes.Of<Greeted>().already, true)) return;
+  if (visitor.isInhabitant || std::exchange(visitor.notes.Of<GreetingState>().already, true)) return;
   TownTalk& town = server.notes.Of<TownTalk>();
   if (!std::exchange(town.remarks, true)) server.After(kRemarkEvery, [&server] { RemarkRegularly(server); });
   if (Session* me = AnyResident(server); me && town.MayTalk(kGreetsAfter))
@@ -95,7 +95,7 @@ Session* SpeakerOf(GameServer& server, const Line& line) {
 
 void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
   Session* speaker = SpeakerOf(me.server, line);
-  if (!speaker || !me.Allows(Format("whisper {0}", line.sourcesn), 1, kTyping)) return;
+  if (!speaker || !me.IsWithinRateLimit(Format("whisper {0}", line.sourcesn), 1, kTyping)) return;
   me.Ask<CS_PacketChatPrivateReq>(kTyping, [&](auto& request) {
     request.targetsn = line.sourcesn;
     request.content = AnswerTo(*speaker, me, line.content, line.type);
@@ -110,10 +110,10 @@ struct ChatPartner {  // per player
 // other players listen, only a named one does, or sometimes any in a room.
 template <class Request, class Line>
 void AnswerLine(GameServer& server, const Line& line, std::vector<Session*> there,
-                Talkative* inCompany = nullptr) {
+                TalkPause* inCompany = nullptr) {
   Session* speaker = SpeakerOf(server, line);
   if (!speaker) return;
-  std::erase_if(there, [&](Session* each) { return !each || !Talk::Reaches(each->usersn, *speaker); });
+  std::erase_if(there, [&](Session* each) { return !each || !Talk::CanReach(each->usersn, *speaker); });
   auto& partner = speaker->notes.Of<ChatPartner>().usersn;
   Session* me = AnyInhabitant(there, [&](Session& each) {
     bool isNamed = false;
@@ -126,12 +126,12 @@ void AnswerLine(GameServer& server, const Line& line, std::vector<Session*> ther
   if (!me && !isAlone && !(inCompany && inCompany->MayTalk(kQuietInRoom))) return;
   if (!me) me = AnyInhabitant(there, [&](Session& each) { return each.usersn == partner; });
   if (!me) me = AnyInhabitant(there, [](Session&) { return true; });
-  if (!me || !speaker->Allows("an answer", 1, kTyping)) return;  // called once per listener
+  if (!me || !speaker->IsWithinRateLimit("an answer", 1, kTyping)) return;  // called once per listener
   partner = me->usersn;
   auto request = Message::New<Request>();
   request->content = AnswerTo(*speaker, *me, line.content, line.type);
   me->After(kTyping, [request, to = speaker->usersn](Session& me) {
-    if (std::is_same_v<Request, CS_PacketChatLobbyReq>) me.notes.Of<AnswersOnSquare>().usersn = to;
+    if (std::is_same_v<Request, CS_PacketChatLobbyReq>) me.notes.Of<AnsweredPlayer>().usersn = to;
     me.Ask(0, *request);
   });
 }
@@ -160,19 +160,19 @@ void AnswerInGroup(Session& me, const Line& line) {
 }
 
 // Declines an invitation when too busy.
-void DeclineInvitation(Session& me, const Invited& invitation) {
+void DeclineInvitation(Session& me, const InvitedToRoom& invitation) {
   constexpr int kOnceIn = 60;  // seconds
   if (!me.isInhabitant || Inhabitants::Has(me.server, invitation.by)) return;
   me.After(0, [invitation](Session& me) {
     if (!Inhabitants::IsFree(me) && !Regulars::IsOnTheWay(me, invitation.room) &&
-        me.Allows(Format("excuse to {0}", invitation.by), 1, kOnceIn))
+        me.IsWithinRateLimit(Format("excuse to {0}", invitation.by), 1, kOnceIn))
       Say<CS_PacketChatPrivateReq>(me, kTyping, "server_talk_busy", invitation.by);
   });
 }
 
 void RemarkInRoom(Room& room, double seconds, const std::string& topic, int to, Session* me = nullptr) {
   if (!me) me = AnyInhabitant(room.sessions, [](Session&) { return true; });
-  if (me && room.notes.Of<Talkative>().MayTalk(kQuietInRoom))
+  if (me && room.notes.Of<TalkPause>().MayTalk(kQuietInRoom))
     Say<CS_PacketChatRoomReq>(*me, seconds, topic, to);
 }
 
@@ -200,17 +200,17 @@ void PraiseRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
 
 void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {
   if (Room* room = Rooms::Of(me))
-    AnswerLine<CS_PacketChatRoomReq>(me.server, line, room->sessions, &room->notes.Of<Talkative>());
+    AnswerLine<CS_PacketChatRoomReq>(me.server, line, room->sessions, &room->notes.Of<TalkPause>());
 }
 
 const Handlers kSmallTalk{
     When(Greet),
     When(DeclineInvitation),
-    Hears(AnswerWhisper),
-    Hears(AnswerInRoom),
-    Hears(AnswerOnSquare),
-    Hears(AnswerInGroup<GuildListeners, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
-    Hears(AnswerInGroup<HouseListeners, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
+    InhabitantReceives(AnswerWhisper),
+    InhabitantReceives(AnswerInRoom),
+    InhabitantReceives(AnswerOnSquare),
+    InhabitantReceives(AnswerInGroup<GuildListeners, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
+    InhabitantReceives(AnswerInGroup<HouseListeners, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
 const RoomListener kRoomTalk{{.entered = WelcomeInRoom, .roundEnds = PraiseRound}};
 
 }  // namespace

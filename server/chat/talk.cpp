@@ -17,7 +17,7 @@ constexpr int kText = 0, kVoice = 1, kFaces = 12;
 constexpr std::size_t kMostBytes = 512;  // per line: 50 unread ones must fit into a message
 
 // Kept in memory until the player leaves, since a refusal rolls back records.
-struct Flooded {
+struct FloodBan {
   int until = 0;
 };
 
@@ -34,16 +34,16 @@ void Talk::Ban(GameServer& server, int usersn, int seconds) {
 }
 
 int Talk::SecondsBanned(Session& player) {
-  const int flooded = player.notes.Of<Flooded>().until;
+  const int flooded = player.notes.Of<FloodBan>().until;
   return std::max({0, player.My<Kept::Talker>().bannedUntil - Now(), flooded - Now()});
 }
 
 void Talk::Check(Session& player, const std::string& content, int type, const char* longest) {
   auto value = [&](const std::string& name) { return player.server.catalogue.Value(name); };
   Require(!SecondsBanned(player), Qm::ret_error_code::ERROR_CHAT_BANTALK);
-  if (!player.Allows("chat", value("CHAT_BURST"), value("CHAT_BURST_SECONDS"))) {
-    if (!player.Allows("flood", value("CHAT_FLOOD"), value("CHAT_FLOOD_BAN")))
-      player.notes.Of<Flooded>().until = Now() + value("CHAT_FLOOD_BAN");
+  if (!player.IsWithinRateLimit("chat", value("CHAT_BURST"), value("CHAT_BURST_SECONDS"))) {
+    if (!player.IsWithinRateLimit("flood", value("CHAT_FLOOD"), value("CHAT_FLOOD_BAN")))
+      player.notes.Of<FloodBan>().until = Now() + value("CHAT_FLOOD_BAN");
     throw Refusal(kTalksTooFast);
   }
   Require(content.size() <= kMostBytes, kTextNotAllowed);
@@ -55,7 +55,7 @@ void Talk::LimitByAddress(Session& player) {
   constexpr int kWithin = 30;        // seconds
   constexpr int kOfAnAddress = 200;  // enough for twenty friends who chat a lot
   auto& server = player.server;
-  const bool isFirstOfLate = player.Allows("own line", 1, kWithin);
+  const bool isFirstOfLate = player.IsWithinRateLimit("own line", 1, kWithin);
   Require(server.notes.Of<RateLimits>().Take("lines from " + server.accounts.LastAddressOf(player.usersn),
                                              kOfAnAddress, kWithin) ||
               isFirstOfLate,
@@ -64,21 +64,21 @@ void Talk::LimitByAddress(Session& player) {
 
 namespace {
 
-void KeepBan(Session& player) {
-  if (const int left = player.notes.Of<Flooded>().until - Now(); left > 0)
+void StoreFloodBan(Session& player) {
+  if (const int left = player.notes.Of<FloodBan>().until - Now(); left > 0)
     Talk::Ban(player.server, player.usersn, std::max(left, Talk::SecondsBanned(player)));
 }
 
 // Not in Check: a refusal would undo it.
-void ShortenBan(Session& player, const Square::Arrived&) {
+void LimitBanLength(Session& player, const Square::Arrived&) {
   LimitDeadline(player.My<Kept::Talker>().bannedUntil, player.server.catalogue.Value("CHAT_FLOOD_BAN"));
 }
 
-const Handlers kTalk{Leaves(KeepBan), When(ShortenBan)};
+const Handlers kTalk{OnPlayerLeaving(StoreFloodBan), When(LimitBanLength)};
 
 }  // namespace
 
-bool Talk::Reaches(int speaker, Session& listener) {
+bool Talk::CanReach(int speaker, Session& listener) {
   bool isBlocked = false;
   SkipIfDamaged(listener.server,
                 [&] { isBlocked = Relations::HasBlocked(listener.server, listener.usersn, speaker); });

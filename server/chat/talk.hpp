@@ -21,7 +21,7 @@ struct HouseListeners {
 };
 
 // The player whom a resident is answering: only that player's channel gets the line.
-struct AnswersOnSquare {
+struct AnsweredPlayer {
   int usersn = 0;
 };
 
@@ -36,7 +36,7 @@ int SecondsBanned(Session& player);
 void Check(Session& player, const std::string& content, int type, const char* longest = kLineLength);
 // Rate-limits public lines by address; still, each player may send one line per 30 seconds.
 void LimitByAddress(Session& player);
-bool Reaches(int speaker, Session& listener);  // false if blocked
+bool CanReach(int speaker, Session& listener);  // false if blocked
 
 // Returns the line for listeners.
 template <class Line, class Request>
@@ -45,9 +45,9 @@ std::shared_ptr<Line> MakeLine(Session& player, const Request& request) {
   auto line = Message::New<Line>();
   line->res = Qm::ret_error_code::ERROR_CHAT_NOTICE;
   line->sourcesn = base.usersn;
-  Portray(*line, base);
-  line->pencode = Pens::CodeInUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_COLOR_PEN);
-  line->bgcode = Pens::CodeInUse(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_QIPAO);
+  FillPlayerFields(*line, base);
+  line->pencode = Pens::ChosenPenOrBubble(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_COLOR_PEN);
+  line->bgcode = Pens::ChosenPenOrBubble(player.server, player.usersn, Qm::PENBG_TYPE::TYPE_QIPAO);
   line->content = request.content;
   line->type = request.type;
   return line;

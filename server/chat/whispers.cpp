@@ -34,7 +34,7 @@ void StoreUnread(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPr
 }
 
 // Rate-limits strangers by address, against crowds of accounts.
-void CheckStranger(Session& player, int target) {
+void LimitStrangers(Session& player, int target) {
   constexpr int kTimes = 10, kSeconds = 10;
   auto& server = player.server;
   if (Relations::Follows(server, target, player.usersn)) return;
@@ -50,7 +50,7 @@ void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketC
           ERROR_SOCIAL_USER_NOEXIST);
   Talk::CheckRequest(player, request, answer);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  CheckStranger(player, request.targetsn);
+  LimitStrangers(player, request.targetsn);
   auto line = Talk::MakeLine<CS_PacketChatPrivateRes>(player, request);
   Session* partner = server.FindPlayer(request.targetsn);
   if (!partner || !partner->isInhabitant) StoreUnread(server, request.targetsn, line, partner != nullptr);
@@ -69,7 +69,7 @@ void FetchUnread(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWo
     answer.leaveword.push_back(Renewed(player.server, line->sourcesn, *line));
   }
   Horns::SendMissed(player);
-  Raise(player, FetchesMissed{});
+  Raise(player, MissedMessagesRequested{});
 }
 
 void DeleteLinesFrom(Session& player, const CS_PacketLeaveWordDelReq& request) {

@@ -53,7 +53,7 @@ int DropChance(GameServer& server, int toy) {
 Kept::ClawMachine& MachineOfToday(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   const int tokens = machine.day ? kDailyTokens : kFirstTokens;
-  if (TurnToToday(machine.day)) {
+  if (SetToToday(machine.day)) {
     machine.tokens += tokens;
     machine.purchases = 0;
   }
@@ -69,7 +69,7 @@ void RefillToys(GameServer& server, Kept::ClawMachine& machine) {
       if (kind.refresh < 0 || std::ranges::count(machine.toys, kind.item_id) < kind.refresh)
         allowed.push_back(kind.item_id);
     if (allowed.empty()) return;
-    machine.toys.push_back(AnyOf(allowed));
+    machine.toys.push_back(PickRandom(allowed));
   }
 }
 
@@ -125,7 +125,7 @@ void HandleDisconnect(Session& player) {
 
 // Refunds an undecided grab only if a disconnect cut it short and a toy was below the claw. Otherwise,
 // players could disconnect to undo a miss.
-void SettleGrab(Session& player) {
+void RefundInterruptedGrab(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   const bool wasCut = !player.notes.Of<SessionGrab>().hasGrabbed;
   if (std::exchange(machine.grabbedAt, 0) && machine.aim && wasCut) {
@@ -139,9 +139,9 @@ void SettleGrab(Session& player) {
 
 void LetInhabitantsPlay(GameServer& server) {
   auto& town = Inhabitants::All(server);
-  if (town.empty() || !TurnToToday(server.notes.Of<InhabitantCatches>().day)) return;
+  if (town.empty() || !SetToToday(server.notes.Of<InhabitantCatches>().day)) return;
   for (int i = 0; i < kCatchesOfTheTown; ++i)
-    CountCatch(server, AnyOf(town)->usersn, AnyOf(ToyKinds(server)).item_id);
+    CountCatch(server, PickRandom(town)->usersn, PickRandom(ToyKinds(server)).item_id);
 }
 
 void SimulatePastCatches(Session& me, const Life& life) {
@@ -155,7 +155,7 @@ void SimulatePastCatches(Session& me, const Life& life) {
 }
 
 void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
-  SettleGrab(player);
+  RefundInterruptedGrab(player);
   auto& machine = MachineOfToday(player);
   LimitDeadline(machine.refillAt, kRefillSeconds);
   std::erase_if(machine.toys, [&](int toy) {  // no longer offered, so it could not be won
@@ -182,7 +182,7 @@ void BuyTokens(Session& player, const CS_PacketClawToyTokenBuyReq& request,
 void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClawToyGrabRes&) {
   auto& machine = player.My<Kept::ClawMachine>();
   if (Now() - machine.grabbedAt < kSecondsToDecision) return;  // a repeated request
-  SettleGrab(player);
+  RefundInterruptedGrab(player);
   Require(machine.tokens > 0, ERROR_CLAWTOY_NOTOKEN);
   --machine.tokens;
   machine.spent += kSpentForAToken;
@@ -245,7 +245,7 @@ void TakeReward(Session& player, const CS_PacketWawaRewardGetReq& request,
 
 const Handlers kClawMachine{Answer(Describe),         Answer(BuyTokens),  Answer(Grab),
                             Answer(DecideGrab),       Answer(ClaimToy),   Answer(ListToys),
-                            Answer(ListRewards),      Answer(TakeReward), Leaves(HandleDisconnect),
+                            Answer(ListRewards),      Answer(TakeReward), OnPlayerLeaving(HandleDisconnect),
                             When(SimulatePastCatches)};
 
 }  // namespace

@@ -16,7 +16,7 @@ constexpr std::size_t kSalt = 16, kDigest = 32;
 constexpr int kFirstAccount = 10001;
 
 // scrypt with 16 MiB, to slow down attacks on a stolen file.
-std::string Derive(const std::string& secret, const std::string& salt) {
+std::string SlowDigest(const std::string& secret, const std::string& salt) {
   std::string digest(kDigest, '\0');
   if (EVP_PBE_scrypt(secret.data(), secret.size(), reinterpret_cast<const unsigned char*>(salt.data()),
                      salt.size(), 1 << 14, 8, 1, 64 << 20, reinterpret_cast<unsigned char*>(digest.data()),
@@ -38,7 +38,7 @@ std::string QuickDigest(const std::string& secret) {
 }  // namespace
 
 std::string Accounts::Digest(const std::string& password) {
-  return ToBase64(Derive(password, RandomBytes(kSalt)));
+  return ToBase64(SlowDigest(password, RandomBytes(kSalt)));
 }
 
 bool Accounts::IsGuestDigest(const std::string& digest) { return FromBase64(digest).size() == kDigest; }
@@ -46,12 +46,12 @@ bool Accounts::IsGuestDigest(const std::string& digest) { return FromBase64(dige
 bool Accounts::Matches(const std::string& password, const std::string& digest) {
   std::string known = FromBase64(digest), salt = known;
   salt.resize(kSalt);
-  std::string now = IsGuestDigest(digest) ? QuickDigest(password) : Derive(password, salt);
+  std::string now = IsGuestDigest(digest) ? QuickDigest(password) : SlowDigest(password, salt);
   return now.size() == known.size() && CRYPTO_memcmp(now.data(), known.data(), now.size()) == 0;
 }
 
 int Accounts::Find(const std::string& name) {
-  return IsName(name) ? store.FindByName<Kept::Login>(Lower(name)) : 0;
+  return IsValidName(name) ? store.FindByName<Kept::Login>(Lower(name)) : 0;
 }
 
 int Accounts::Add(const std::string& name, const std::string& digest) {
@@ -94,13 +94,13 @@ std::string Accounts::LastAddressOf(int usersn) {
   return places.empty() ? std::to_string(usersn) : places[0];
 }
 
-bool Accounts::IsName(const std::string& name) {
+bool Accounts::IsValidName(const std::string& name) {
   return name.size() >= 3 && name.size() <= 20 && std::all_of(name.begin(), name.end(), [](unsigned char c) {
            return std::isalnum(c) || c == '.' || c == '_' || c == '-';
          });
 }
 
-bool Accounts::IsPassword(const std::string& password) {
+bool Accounts::IsValidPassword(const std::string& password) {
   return password.size() >= 6 && password.size() <= 64;
 }
 

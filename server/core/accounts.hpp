@@ -28,8 +28,8 @@ class Accounts {
   static std::string Digest(const std::string& password);
   static bool Matches(const std::string& password, const std::string& digest);  // slow even if it is empty
 
-  static bool IsName(const std::string& name);
-  static bool IsPassword(const std::string& password);
+  static bool IsValidName(const std::string& name);
+  static bool IsValidPassword(const std::string& password);
 
  private:
   Store& store;

@@ -52,14 +52,14 @@ int Catalogue::Divisor(const std::string& name) const {
   return value;
 }
 
-const std::string& Catalogue::Wording(const std::string& name) const {
+const std::string& Catalogue::FindText(const std::string& name) const {
   auto found = texts.find(name);
   if (found == texts.end()) throw std::runtime_error("there is no text " + name);
   return found->second;
 }
 
 // The table lists one colour per item; the others are allowed, too.
-bool Catalogue::IsStarter(int code) const {
+bool Catalogue::IsStarterItem(int code) const {
   const auto item = Item(code);
   return item && std::ranges::any_of(starters, [&](int starter) {
            return starter == code || (item->group && Item(starter) && Item(starter)->group == item->group);

@@ -22,16 +22,16 @@ class Catalogue {
   std::vector<const Qm::CatalogueItem*> Items(int type) const;  // one BIGTYPE, by code
   int Value(const std::string& name) const;                     // in GlobalConfig; throws if missing
   int Divisor(const std::string& name) const;                   // like Value; also throws below 1
-  bool IsStarter(int code) const;                               // a new character may choose it
+  bool IsStarterItem(int code) const;                           // a new character may choose it
   // A text whose name begins with "server_", with its {0} and {1} filled in; throws if missing.
   template <class... T>
   std::string Text(const std::string& name, const T&... arguments) const {
-    return Format(Wording(name), arguments...);
+    return Format(FindText(name), arguments...);
   }
   mutable Readings readings;
 
  private:
-  const std::string& Wording(const std::string& name) const;
+  const std::string& FindText(const std::string& name) const;
 
   std::unordered_map<int, std::shared_ptr<Qm::CatalogueItem>> items;
   std::unordered_map<int, std::shared_ptr<Qm::CatalogueOffer>> offers;

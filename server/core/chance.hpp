@@ -7,29 +7,29 @@
 
 namespace Server {
 
-inline std::size_t DrawIndex(std::size_t size) {
+inline std::size_t RandomIndex(std::size_t size) {
   if (!size) throw std::out_of_range("there is nothing to draw from");
   return static_cast<std::size_t>(Random(0, static_cast<int>(size)));
 }
 
 template <class List>
-auto& AnyOf(List& all) {
-  return all[DrawIndex(std::size(all))];
+auto& PickRandom(List& all) {
+  return all[RandomIndex(std::size(all))];
 }
 
 template <class T>
-T TakeAny(std::vector<T>& all) {  // removes the item
-  const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(DrawIndex(all.size()));
+T TakeRandom(std::vector<T>& all) {  // removes the item
+  const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(RandomIndex(all.size()));
   T taken = std::move(*drawn);
   all.erase(drawn);
   return taken;
 }
 
 template <class Row>
-const Row& AnyByOdds(const std::vector<Row>& all, int Row::* odds) {
+const Row& PickByOdds(const std::vector<Row>& all, int Row::* odds) {
   std::size_t sum = 0;
   for (auto& row : all) sum += static_cast<std::size_t>(std::max(row.*odds, 0));
-  auto drawn = static_cast<std::int64_t>(DrawIndex(sum));
+  auto drawn = static_cast<std::int64_t>(RandomIndex(sum));
   return *std::ranges::find_if(all, [&](auto& row) { return (drawn -= std::max(row.*odds, 0)) < 0; });
 }
 

@@ -88,7 +88,7 @@ bool IsPlainText(std::string_view text, std::size_t longest) {
 
 void RequireReadable(std::string_view text, std::size_t longest) {
   Require(IsPlainText(text, longest), kTextNotAllowed);
-  Require(CanBeRead(text), kCannotBeShown);
+  Require(CanBeShown(text), kCannotBeShown);
 }
 
 bool IsAllowedName(std::string_view name, std::size_t longest) {

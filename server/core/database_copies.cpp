@@ -36,7 +36,7 @@ void WaitForDisk(const std::string& file) {
 }
 
 // Gives `file` the latest modification time, even if the clock was ahead at an earlier copy.
-void MakeNewest(const std::string& file, const std::string& database) {
+void SetLatestFileTime(const std::string& file, const std::string& database) {
   const std::string before = DatabaseCopies::NewestCopy(database);
   if (!before.empty())
     fs::last_write_time(
@@ -48,11 +48,11 @@ struct LastCopy {
 };
 
 void CopyAtMidnight(GameServer& server) {
-  if (TurnToToday(server.notes.Of<LastCopy>().day)) server.store.Copy();
+  if (SetToToday(server.notes.Of<LastCopy>().day)) server.store.Copy();
 }
 
 constexpr double kLooksEvery = 5;  // seconds
-const Handlers kCopies{Starts([](GameServer& server) { Every(server, kLooksEvery, CopyAtMidnight); })};
+const Handlers kCopies{OnServerStart([](GameServer& server) { Every(server, kLooksEvery, CopyAtMidnight); })};
 
 }  // namespace
 
@@ -62,7 +62,7 @@ void DatabaseCopies::ReplaceCopy(const std::string& database, bool isSound,
   fs::remove(fresh);  // left by a killed server
   try {
     write(fresh);
-    MakeNewest(fresh, database);
+    SetLatestFileTime(fresh, database);
     WaitForDisk(fresh);
     fs::rename(fresh, isSound ? TodaysCopy(database) : DamagedCopy(database));
   } catch (...) {

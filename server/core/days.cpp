@@ -14,13 +14,13 @@ struct Calendar {
 };
 
 void RaiseNewDay(GameServer& server) {
-  if (!TurnToToday(server.notes.Of<Calendar>().day)) return;
+  if (!SetToToday(server.notes.Of<Calendar>().day)) return;
   for (Session* player : server.Players())
     if (!player->isInhabitant) player->After(0, [](Session& one) { Raise(one, NewDay{}); });
 }
 
 constexpr double kLooksEvery = 5;  // seconds
-const Handlers kDays{Starts([](GameServer& server) { Every(server, kLooksEvery, RaiseNewDay); })};
+const Handlers kDays{OnServerStart([](GameServer& server) { Every(server, kLooksEvery, RaiseNewDay); })};
 
 }  // namespace
 

@@ -15,7 +15,7 @@ struct NewDay {};  // raised for each online player at midnight
 inline void LimitDeadline(int& until, int longest) { until = std::min(until, Now() + longest); }
 
 // For daily counters: true if `day` is not today, and sets it to today.
-inline bool TurnToToday(int& day) {
+inline bool SetToToday(int& day) {
   const int today = DayOf(Now());
   return std::exchange(day, today) != today;
 }

@@ -21,7 +21,7 @@ class FairQueue {
   bool IsEmpty() const { return waiting.empty(); }
   std::pair<std::string, Asker> Next() {  // address, asker
     const auto turn = std::ranges::min_element(
-        waiting, {}, [&](auto& each) { return std::pair(TimeOf(each.first), each.second.since); });
+        waiting, {}, [&](auto& each) { return std::pair(ServedTimeOf(each.first), each.second.since); });
     auto& [since, askers] = turn->second;
     std::pair next{turn->first, std::move(askers.front())};
     askers.pop_front();
@@ -30,7 +30,7 @@ class FairQueue {
     return next;
   }
 
-  void AddTime(const std::string& address, Clock::duration time) {
+  void AddServedTime(const std::string& address, Clock::duration time) {
     constexpr std::chrono::seconds kHalfLife{1};
     constexpr std::chrono::microseconds kNothing{100};
     if (const auto now = Clock::now(); now >= fadesAt) {
@@ -40,7 +40,7 @@ class FairQueue {
     }
     times[address] += time;
   }
-  Clock::duration TimeOf(const std::string& address) const {
+  Clock::duration ServedTimeOf(const std::string& address) const {
     const auto had = times.find(address);
     return had == times.end() ? Clock::duration(0) : had->second;
   }

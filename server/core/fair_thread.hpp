@@ -26,7 +26,7 @@ class FairThread {
     const auto begin = std::chrono::steady_clock::now();
     work();
     lock.lock();
-    turns.AddTime(address, std::chrono::steady_clock::now() - begin);
+    turns.AddServedTime(address, std::chrono::steady_clock::now() - begin);
   }
 
   std::mutex mutex;

@@ -155,7 +155,7 @@ void GameServer::Leave(Session& session) {
   if (!session.gameServer) return;
   // One feature's failure must not keep the player in the others.
   for (auto& handler : Handlers::Find(Handler::Leaving))
-    Guarded("a player's leaving", [&] { handler.run(session, {}); });
+    RunGuarded("a player's leaving", [&] { handler.run(session, {}); });
   players.erase(session.usersn);
   session.gameServer = 0;
 }

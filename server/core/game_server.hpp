@@ -50,7 +50,7 @@ class GameServer {
   const std::vector<Row>& Rows(const std::string& table);
   Store store;
   Accounts accounts{store};
-  Notes notes;
+  FeatureStates notes;
   std::vector<Session*> Sessions() const;
   std::vector<Session*> Players() const;  // in a game server, by number
   Session* FindPlayer(int usersn) const;

@@ -49,7 +49,7 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
     if constexpr (requires { answer->res; }) {
       try {
         run(player, request, *answer);
-        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.NoteGranted();
+        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.StoreGranted();
       } catch (const Refusal& refusal) {
         player.RollBack();
         answer->res = refusal.code;
@@ -63,18 +63,18 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
 
 // An inhabitant's reaction to a message it receives.
 template <class Push>
-Handler Hears(void (*run)(Session& me, const Push&)) {
+Handler InhabitantReceives(void (*run)(Session& me, const Push&)) {
   return {Handler::Push, IdsOf<Push>(),
           [run](Session& me, std::string_view body) { run(me, *Message::Read<Push>(body)); }};
 }
 
 // On server start.
-inline Handler Starts(void (*run)(GameServer&)) {
+inline Handler OnServerStart(void (*run)(GameServer&)) {
   return {Handler::Starting, 0, [run](Session& nobody, std::string_view) { run(nobody.server); }};
 }
 
 // On a player leaving, in any way.
-inline Handler Leaves(void (*run)(Session&)) {
+inline Handler OnPlayerLeaving(void (*run)(Session&)) {
   return {Handler::Leaving, 0, [run](Session& player, std::string_view) { run(player); }};
 }
 

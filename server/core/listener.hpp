@@ -23,7 +23,7 @@ class Listener {
   static void CallGuarded(std::string_view place, void (*Hooks::*hook)(Parameters...),
                           Arguments&&... arguments) {
     for (auto& hooks : All())
-      if (hooks.*hook) Guarded(place, [&] { (hooks.*hook)(arguments...); });
+      if (hooks.*hook) RunGuarded(place, [&] { (hooks.*hook)(arguments...); });
   }
 
  private:

@@ -29,7 +29,7 @@ void Reserve(Store& store, std::string_view name, int owner) {
 
 // Registers the looks of names from older versions, unless taken.
 template <class Record>
-void ReserveLooks(GameServer& server) {
+void ReserveLookalikes(GameServer& server) {
   auto& store = server.store;
   for (auto& name : store.Names<Record>()) {
     const std::string look = LookalikeKey(name);

@@ -49,7 +49,7 @@ using MessagesOfPlayers = RecentMessages<int, 20, 100>;
 using MessagesOfAddresses = RecentMessages<std::string, 100, 300>;
 
 // Seconds to delay the next request of a player who floods other clients, whatever the feature.
-double DelayAfter(Session& player, const std::map<Session*, int>& told) {
+double FloodDelay(Session& player, const std::map<Session*, int>& told) {
   int most = 0;
   double quiet = 0;
   const std::string address = player.Address();
@@ -101,7 +101,7 @@ Store& Session::Records() { return server.store; }
 void Session::RollBack() { server.RollBack(); }
 
 // Repeats MayCharge for values read after paying. Stores the request's number, in case its answer is lost.
-void Session::NoteGranted() {
+void Session::StoreGranted() {
   Require(!server.catalogue.readings.isPaid || server.MayCharge(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   constexpr std::size_t kMost = 20;  // more than any client waits for
@@ -122,7 +122,7 @@ void Session::Ask(double seconds, const Message& request) {
 }
 
 void Session::Send(const Message& message, bool isNews) {
-  const std::string head = Frames::NumberInFront(number);  // answers repeat the request's number
+  const std::string head = Frames::EncodeRequestNumber(number);  // answers repeat the request's number
   std::string body = head + message.Encode();
   if (body.size() + Frames::kHead > Frames::kMost) {
     server.LogOnce(LogLevel::Error, Format("{0} is too long to be sent.", message.Members().name));
@@ -160,7 +160,7 @@ void Session::SendLatest(const Message& message) {
   Send(message);
 }
 
-void Session::Pace(const std::string& name, double seconds, std::function<void(Session&)> job) {
+void Session::RunRateLimited(const std::string& name, double seconds, std::function<void(Session&)> job) {
   Topic& topic = topics[name];
   if (!topic.waiting && Time::Real() >= topic.until) {
     topic.until = Time::Real() + seconds;
@@ -175,7 +175,7 @@ void Session::Pace(const std::string& name, double seconds, std::function<void(S
   }});
 }
 
-bool Session::Allows(const std::string& topic, int times, double seconds) {
+bool Session::IsWithinRateLimit(const std::string& topic, int times, double seconds) {
   return server.notes.Of<RateLimits>().Take(Format("{0} {1}", usersn, topic), times, seconds);
 }
 
@@ -185,7 +185,7 @@ void Session::RunInBackground(std::function<void()> work, std::function<void(Ses
     server.aside->Post(Address(), [&server = server, weak, work, then] {
       if (weak.expired()) return;
       bool done = false;
-      Guarded("work aside", [&] { work(), done = true; });
+      RunGuarded("work aside", [&] { work(), done = true; });
       server.loop.Post([weak, then, done] {
         auto self = weak.lock();
         if (!self || self->isClosing) return;
@@ -204,11 +204,11 @@ void Session::ReportFailedCommit() {
     if (step.to.get() != this || !step.kind->Find("res")) continue;
     auto answer = step.kind->Make();
     answer->Decode(step.body);
-    answers.push_back(Frames::NumberInFront(Frames::ReadIds(step.body).number) +
+    answers.push_back(Frames::EncodeRequestNumber(Frames::ReadIds(step.body).number) +
                       MakeErrorReply(*answer, kNothingIsKept));
   }
   server.RollBack();
-  if (answers.empty() && gameServer && Allows("news of a full disk", 1, kMinute)) {
+  if (answers.empty() && gameServer && IsWithinRateLimit("news of a full disk", 1, kMinute)) {
     auto notice = Message::New<Qm::CS_PacketSystemNoticeRes>();
     notice->notice = server.catalogue.Text("server_nothing_is_kept");
     answers.push_back(notice->Encode());
@@ -279,7 +279,7 @@ std::size_t Session::Received(std::string_view bytes) {
   if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // retried later
   received += bytes;
   if (!isQueued)
-    server.notes.Of<WaitingSessions>().turns.TimeOf(Address()) > kAtOnce ? ServeLater() : Serve();
+    server.notes.Of<WaitingSessions>().turns.ServedTimeOf(Address()) > kAtOnce ? ServeLater() : Serve();
   return bytes.size();
 }
 
@@ -301,7 +301,7 @@ void Session::Serve() {
       Disconnect("what comes from there makes no sense.");
   }
   received.erase(0, done);
-  server.notes.Of<WaitingSessions>().turns.AddTime(Address(), std::chrono::steady_clock::now() - begin);
+  server.notes.Of<WaitingSessions>().turns.AddServedTime(Address(), std::chrono::steady_clock::now() - begin);
 }
 
 void Session::ServeLater() {
@@ -345,9 +345,9 @@ bool Session::DecodeAndHandle(std::string body) {
     std::map<Session*, int> told;
     for (auto& step : server.outbox)
       if (step.to && step.to.get() != this && step.to->line) ++told[step.to.get()];
-    if (!told.empty()) quiet = DelayAfter(*this, told);
+    if (!told.empty()) quiet = FloodDelay(*this, told);
   };
-  if (HasNewRelease(server)) server.RunJob([this] { server.LoadTables(); });
+  if (CheckForNewRelease(server)) server.RunJob([this] { server.LoadTables(); });
   server.RunJob(handle, this);
   if (quiet <= 0 || waits) return true;
   waits = true;

@@ -14,7 +14,7 @@ namespace Server {
 class GameServer;
 
 // Holds one structure of each type, created on first access: state that need not outlast the server.
-class Notes {
+class FeatureStates {
  public:
   template <class T>
   T& Of() {
@@ -41,7 +41,7 @@ class Session : public std::enable_shared_from_this<Session> {
   std::string host;  // address at which the client reaches the server, if known
   bool isInhabitant = false;
   std::int64_t number = 0;  // current request's; 0 for none
-  Notes notes;
+  FeatureStates notes;
 
   template <class Record>
   Record& My() {
@@ -58,7 +58,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // without a connection
   void RollBack();                                     // also drops the job's messages
-  void NoteGranted();  // the current request: throws a Refusal if a release has changed its prices
+  void StoreGranted();  // the current request: throws a Refusal if a release has changed its prices
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {
@@ -68,7 +68,7 @@ class Session : public std::enable_shared_from_this<Session> {
   }
   void Send(const Message& message, bool isNews = false);
   // For frequent updates about others: sends the first at once, then batches them per tenth of a second.
-  void SendNews(const Message& message) { Send(message, true); }
+  void SendBatched(const Message& message) { Send(message, true); }
   // Answers with `why` and the request's members, by which windows match it. Does nothing without a `res`.
   void Refuse(std::string_view request, Qm::ret_error_code why);
   void SendLatest(const Message& message);  // replaces earlier ones of its kind from this job
@@ -77,8 +77,8 @@ class Session : public std::enable_shared_from_this<Session> {
   // a frame. Runs the job at once, unless one of that topic ran within `seconds`: then it waits, and a later
   // one replaces it. What must not be merged is refused instead, by the second function. That counts per
   // account, so reconnecting does not help.
-  void Pace(const std::string& topic, double seconds, std::function<void(Session&)> job);
-  bool Allows(const std::string& topic, int times, double seconds);
+  void RunRateLimited(const std::string& topic, double seconds, std::function<void(Session&)> job);
+  bool IsWithinRateLimit(const std::string& topic, int times, double seconds);
 
   // Runs slow work, which must not touch the server, on another thread; `then` is a separate job. The next
   // request waits for it, and other addresses take turns with this one.

@@ -17,7 +17,7 @@ struct DamagedDatabase : std::runtime_error {
 };
 
 // Creates an empty file that only its owner can read: databases hold password digests.
-void CreatePrivate(const std::string& path) {
+void CreatePrivateFile(const std::string& path) {
   namespace fs = std::filesystem;
   fs::create_directories(fs::absolute(path).parent_path());
   std::ofstream(path).close();
@@ -27,17 +27,17 @@ void CreatePrivate(const std::string& path) {
 }  // namespace
 
 Store::Store(const std::string& path) : path(path) {
-  if (!path.empty() && !std::filesystem::exists(path)) CreatePrivate(path);
+  if (!path.empty() && !std::filesystem::exists(path)) CreatePrivateFile(path);
   sqlite3* fresh = nullptr;
   sqlite3_open(path.empty() ? ":memory:" : path.c_str(), &fresh);
   file.reset(fresh, sqlite3_close);
   try {
-    Run("PRAGMA locking_mode = EXCLUSIVE");  // a second server on the same file does not start
+    RunSql("PRAGMA locking_mode = EXCLUSIVE");  // a second server on the same file does not start
     // Committed data survives a crash of the process; only a checkpoint waits for the disk.
-    Run("PRAGMA journal_mode = WAL");
-    Run("PRAGMA synchronous = NORMAL");
-    Run("CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");
-    Run("CREATE TABLE IF NOT EXISTS names (kind, number, name, PRIMARY KEY (kind, name))");
+    RunSql("PRAGMA journal_mode = WAL");
+    RunSql("PRAGMA synchronous = NORMAL");
+    RunSql("CREATE TABLE IF NOT EXISTS records (kind, number, bytes, PRIMARY KEY (kind, number))");
+    RunSql("CREATE TABLE IF NOT EXISTS names (kind, number, name, PRIMARY KEY (kind, name))");
     CopyAtStart();
   } catch (const DamagedDatabase& error) {
     throw std::runtime_error(path + ": " + error.what() + DatabaseCopies::HowToRestore(path));
@@ -61,14 +61,14 @@ void Store::CopyAtStart() {
 
 void Store::Copy() {
   if (path.empty()) return;
-  if (Run("SELECT kind FROM records LIMIT 1").empty()) {
+  if (RunSql("SELECT kind FROM records LIMIT 1").empty()) {
     if (DatabaseCopies::NewestCopy(path).empty()) return;
     throw DamagedDatabase("the store: it is empty");
   }
   const std::string damage = FindDamage();
   DatabaseCopies::ReplaceCopy(path, damage.empty(), [this](const std::string& copy) {
-    CreatePrivate(copy);
-    Run("VACUUM INTO ?1", copy.c_str());
+    CreatePrivateFile(copy);
+    RunSql("VACUUM INTO ?1", copy.c_str());
   });
   if (!damage.empty())
     LogError(Format("{0} is damaged: {1}{2}", path, damage, DatabaseCopies::HowToRestore(path)));
@@ -76,9 +76,9 @@ void Store::Copy() {
 
 // Returns "" if there is none. Copying alone finds little, since pages with wrong contents are copied, too.
 std::string Store::FindDamage() {
-  if (auto found = Run("PRAGMA integrity_check(1)"); found.at(0) != "ok") return found[0];
+  if (auto found = RunSql("PRAGMA integrity_check(1)"); found.at(0) != "ok") return found[0];
   try {
-    for (auto& kind : Run("SELECT DISTINCT kind FROM records"))
+    for (auto& kind : RunSql("SELECT DISTINCT kind FROM records"))
       if (auto record = Message::Create(kind))  // none for kinds of newer servers
         for (int number : Numbers(record->Members(), kAllNumbers)) Read(record->Members(), number);
   } catch (const DamagedRecord& error) {
@@ -87,7 +87,8 @@ std::string Store::FindDamage() {
   return "";
 }
 
-std::vector<std::string> Store::Run(const char* sql, const char* kind, int number, const std::string& bytes) {
+std::vector<std::string> Store::RunSql(const char* sql, const char* kind, int number,
+                                       const std::string& bytes) {
   auto fail = [&] {
     const std::string what = std::string("the store: ") + sqlite3_errmsg(file.get());
     const int code = sqlite3_errcode(file.get());
@@ -121,11 +122,11 @@ Message& Store::Open(const MemberTable& kind, int number) {
   return *(opened[{&kind, number}] = Read(kind, number)).record;
 }
 
-Store::Opened Store::Read(const MemberTable& kind, int number) {
+Store::OpenRecord Store::Read(const MemberTable& kind, int number) {
   try {
-    auto rows = Run("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
+    auto rows = RunSql("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
     if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // never stored
-    Opened one{kind.Make(), rows.empty() ? "" : rows[0]};
+    OpenRecord one{kind.Make(), rows.empty() ? "" : rows[0]};
     const StrictReading all({});  // keeps newer servers' fields
     one.record->Decode(one.kept);
     return one;
@@ -137,44 +138,45 @@ Store::Opened Store::Read(const MemberTable& kind, int number) {
 std::vector<int> Store::Numbers(const MemberTable& kind, const char* sql) {
   WriteChanged();
   std::vector<int> numbers;
-  for (auto& row : Run(sql, kind.name)) numbers.push_back(std::stoi(row));
+  for (auto& row : RunSql(sql, kind.name)) numbers.push_back(std::stoi(row));
   return numbers;
 }
 
 void Store::SetName(const MemberTable& kind, const std::string& name, int number) {
-  if (!IsWriting()) Run("BEGIN");
-  Run(number ? "REPLACE INTO names VALUES (?1, ?2, ?3)" : "DELETE FROM names WHERE kind = ?1 AND name = ?3",
+  if (!IsInTransaction()) RunSql("BEGIN");
+  RunSql(
+      number ? "REPLACE INTO names VALUES (?1, ?2, ?3)" : "DELETE FROM names WHERE kind = ?1 AND name = ?3",
       kind.name, number, name);
 }
 
 int Store::FindByName(const MemberTable& kind, const std::string& name) {
-  auto rows = Run("SELECT number FROM names WHERE kind = ?1 AND name = ?3", kind.name, 0, name);
+  auto rows = RunSql("SELECT number FROM names WHERE kind = ?1 AND name = ?3", kind.name, 0, name);
   return rows.empty() ? 0 : std::stoi(rows[0]);
 }
 
-bool Store::IsWriting() const { return !sqlite3_get_autocommit(file.get()); }
+bool Store::IsInTransaction() const { return !sqlite3_get_autocommit(file.get()); }
 
 void Store::WriteChanged() {
   for (auto& [key, one] : opened) {
     std::string bytes = one.record->Encode();
     if (bytes == one.kept) continue;
-    if (!IsWriting()) Run("BEGIN");
-    Run(bytes.empty() ? "DELETE FROM records WHERE kind = ?1 AND number = ?2"
-                      : "REPLACE INTO records VALUES (?1, ?2, ?3)",
-        key.first->name, key.second, bytes);
+    if (!IsInTransaction()) RunSql("BEGIN");
+    RunSql(bytes.empty() ? "DELETE FROM records WHERE kind = ?1 AND number = ?2"
+                         : "REPLACE INTO records VALUES (?1, ?2, ?3)",
+           key.first->name, key.second, bytes);
     one.kept = std::move(bytes);
   }
 }
 
 void Store::Commit() {
   WriteChanged();
-  if (IsWriting()) Run("COMMIT");
+  if (IsInTransaction()) RunSql("COMMIT");
   opened.clear();
 }
 
 void Store::RollBack() {
   opened.clear();
-  if (IsWriting()) Run("ROLLBACK");
+  if (IsInTransaction()) RunSql("ROLLBACK");
 }
 
 }  // namespace Server

@@ -45,7 +45,7 @@ class Store {
   }
   template <class Record>
   std::vector<std::string> Names() {
-    return Run("SELECT name FROM names WHERE kind = ?1", Record::Table().name);
+    return RunSql("SELECT name FROM names WHERE kind = ?1", Record::Table().name);
   }
 
   void Commit();
@@ -53,28 +53,28 @@ class Store {
   void Copy();  // replaces the database's copy of this weekday; only in a job that has changed nothing
 
  private:
-  struct Opened {
+  struct OpenRecord {
     std::shared_ptr<Message> record;
     std::string kept;  // bytes in the file
   };
   static constexpr auto kAllNumbers = "SELECT number FROM records WHERE kind = ?1 ORDER BY number";
   Message& Open(const MemberTable& kind, int number);
-  Opened Read(const MemberTable& kind, int number);
+  OpenRecord Read(const MemberTable& kind, int number);
   std::vector<int> Numbers(const MemberTable& kind, const char* sql);
   void SetName(const MemberTable& kind, const std::string& name, int number);
   int FindByName(const MemberTable& kind, const std::string& name);
   void CopyAtStart();
   std::string FindDamage();
   void WriteChanged();
-  bool IsWriting() const;
+  bool IsInTransaction() const;
   // One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Returns column 1 of each row.
-  std::vector<std::string> Run(const char* sql, const char* kind = "", int number = 0,
-                               const std::string& bytes = {});
+  std::vector<std::string> RunSql(const char* sql, const char* kind = "", int number = 0,
+                                  const std::string& bytes = {});
 
   std::string path;
   std::shared_ptr<sqlite3> file;
   std::map<const char*, std::shared_ptr<sqlite3_stmt>> statements;
-  std::map<std::pair<const MemberTable*, int>, Opened> opened;
+  std::map<std::pair<const MemberTable*, int>, OpenRecord> opened;
 };
 
 }  // namespace Server

@@ -54,14 +54,14 @@ constexpr std::array<std::string_view, 6> kOwn{"drawprize", "giftcode",     "out
                                                "RedBag",    "SceneWaiting", "VideoSoundSet"};
 
 // All that decides prices and what they buy: by the name of a value or a table, or by shop id.
-using Terms = std::map<std::string, std::string>;
+using PriceTerms = std::map<std::string, std::string>;
 
 // Current prices.
 struct PriceList {
   int number = 0;
   CatalogueValues values;
   CatalogueOffers offers;
-  Terms terms;
+  PriceTerms terms;
   int release = 0;
   std::map<int, int> releases;  // list number -> its latest release
 };
@@ -72,7 +72,7 @@ struct ShownPrices {
 };
 
 // Compressing takes a tenth of a second: the tests, which start a server each, do it once.
-CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string& rows) {
+CS_PacketBinFileRes PackTable(int number, const std::string& name, const std::string& rows) {
   struct Packed {
     std::string rows;
     CS_PacketBinFileRes table;
@@ -96,7 +96,7 @@ CS_PacketBinFileRes Pack(int number, const std::string& name, const std::string&
 }
 
 // "dancesong" is CONFIG_DANCESONG, and "ladderreward" LADDER_REWARD_LIST.
-std::optional<int> NumberOf(const std::string& name) {
+std::optional<int> TableNumberOf(const std::string& name) {
   if (auto number = reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + name)) return static_cast<int>(*number);
   for (auto& member : EnumNamesOf(UPDATE_CONFIG{}).members)
     if (Lower(Replace(member.name, "_", "")).starts_with(name)) return static_cast<int>(member.value);
@@ -121,16 +121,16 @@ const Handlers kTables{
         [](Session& session, const auto& request) { session.notes.Of<ShownPrices>().list = request.prices; }),
 };
 
-int ChecksumOf(const Terms& terms) {
+int ChecksumOf(const PriceTerms& terms) {
   std::string all;
   for (auto& [name, value] : terms) all += Format("{0} {1} ", name, value);
   return static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
 }
 
 // True if clients lack a value or a price.
-bool UpdatePriceNumbers(GameServer& server) {
+bool UpdatePriceChecksums(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
-  Terms tables, terms;
+  PriceTerms tables, terms;
   for (auto& [number, table] : server.tables) {
     const std::string name = table.fn.substr(0, table.fn.find('.'));
     if (number != kValues && number != kOffers && !std::ranges::count(kTuning, name))
@@ -145,7 +145,7 @@ bool UpdatePriceNumbers(GameServer& server) {
 
   const int before = std::exchange(list.number, ChecksumOf(terms)), known = server.tables[kValues].crc32;
   list.releases[list.number] = ++list.release;
-  std::vector<Terms::value_type> changes;
+  std::vector<PriceTerms::value_type> changes;
   if (list.release > 1) std::ranges::set_symmetric_difference(list.terms, terms, std::back_inserter(changes));
   for (auto& [name, value] : changes) server.catalogue.readings.NoteChange(name, list.release);
   list.terms = std::move(terms);
@@ -166,7 +166,7 @@ bool UpdatePriceNumbers(GameServer& server) {
 }  // namespace
 
 void GameServer::SetTable(int number, const std::string& name, const std::string& rows) {
-  tables[number] = Pack(number, name, rows);
+  tables[number] = PackTable(number, name, rows);
 }
 
 bool GameServer::MayCharge(Session& player) {
@@ -184,7 +184,7 @@ bool GameServer::MayCharge(Session& player) {
          });
 }
 
-bool HasNewRelease(GameServer& server) {
+bool CheckForNewRelease(GameServer& server) {
   struct Folders {
     std::filesystem::file_time_type content, tables;  // changed when a build adds files
     bool operator==(const Folders&) const = default;
@@ -216,7 +216,7 @@ bool GameServer::LoadCatalogue() {
 // Loads new files of the folder, also while running: authors see their tables in the running game.
 void GameServer::LoadTables() {
   bool changed = false, isPriced = false;
-  Guarded("the catalogue", [&] { isPriced = LoadCatalogue(); });
+  RunGuarded("the catalogue", [&] { isPriced = LoadCatalogue(); });
   std::error_code none;  // the folder may come later
   for (auto& entry : std::filesystem::directory_iterator(options.tables, none)) {
     if (entry.path().extension() != ".bytes") continue;  // still being written
@@ -225,7 +225,7 @@ void GameServer::LoadTables() {
     rows.clear();
     const std::string name = entry.path().stem().string();
     if (std::ranges::count(kOwn, name)) continue;
-    auto number = NumberOf(name);
+    auto number = TableNumberOf(name);
     if (!number) {
       LogWarning("No table has the name of " + entry.path().string());
       continue;
@@ -234,7 +234,7 @@ void GameServer::LoadTables() {
     SetTable(*number, entry.path().filename().string(), std::string(std::istreambuf_iterator<char>(in), {}));
     changed = isPriced = true;
   }
-  if (isPriced && UpdatePriceNumbers(*this)) changed = true;
+  if (isPriced && UpdatePriceChecksums(*this)) changed = true;
   if (changed)
     for (Session* player : Players()) player->Send<CS_PacketBinFileUpdateRes>();
 }

@@ -23,7 +23,7 @@ std::string BytesOf(int usersn) {
 
 void SendPort(Session& player) {
   constexpr double kSeconds = 1;  // between two answers
-  player.Pace("voice port", kSeconds, [](Session& player) {
+  player.RunRateLimited("voice port", kSeconds, [](Session& player) {
     player.Send<CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
       answer.ip = player.ServerAddress();
       answer.port = player.server.Voices().Port();
@@ -34,7 +34,7 @@ void SendPort(Session& player) {
 
 const Handlers kVoice{
     On<CS_PacketRoomGetUdpAddrReq>([](Session& player, const auto&) { SendPort(player); }),
-    Leaves([](Session& player) { player.server.Voices().Close(player.usersn); }),
+    OnPlayerLeaving([](Session& player) { player.server.Voices().Close(player.usersn); }),
 };
 }  // namespace
 
@@ -67,7 +67,7 @@ void VoiceRelay::Received(const UdpListener::Peer& from, std::string_view bytes)
   Session& player = *server.FindPlayer(speaker->second);
   lines.at(player.usersn).heard = Time::Real();
   if (bytes.size() != kProbe) return PassVoice(player, bytes);
-  if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, bytes);
+  if (player.IsWithinRateLimit("relay", kMostInASecond, 1)) socket.Send(from, bytes);
 }
 
 void VoiceRelay::AcceptTicket(int usersn, Connection& line, const UdpListener::Peer& from) {
@@ -76,7 +76,7 @@ void VoiceRelay::AcceptTicket(int usersn, Connection& line, const UdpListener::P
   speakers.erase(line.peer);
   speakers[line.peer = from] = usersn;
   line.heard = Time::Real();
-  if (player.Allows("relay", kMostInASecond, 1)) socket.Send(from, "\1");
+  if (player.IsWithinRateLimit("relay", kMostInASecond, 1)) socket.Send(from, "\1");
 }
 
 // A datagram from an unknown port: a router may have changed a singer's. Sends new tickets to silent players
@@ -93,8 +93,8 @@ void PassVoice(Session& speaker, std::string_view datagram) {
   // Shorter datagrams look like the relay's own.
   if (!speaker.room || datagram.size() <= kProbe || datagram.size() > kLargestVoice) return;
   bool hasTheWord = false;
-  Raise(speaker, WantsToSpeak{hasTheWord});
-  if (hasTheWord && speaker.Allows("voice", kMostInASecond, 1))
+  Raise(speaker, SpeakPermissionQuery{hasTheWord});
+  if (hasTheWord && speaker.IsWithinRateLimit("voice", kMostInASecond, 1))
     speaker.server.Voices().SendToRoom(speaker, datagram);
 }
 

@@ -8,7 +8,7 @@ namespace Server {
 void PassVoice(Session& speaker, std::string_view datagram);
 
 // Players may not speak unless a feature that handles this allows it.
-struct WantsToSpeak {
+struct SpeakPermissionQuery {
   bool& hasTheWord;
 };
 

@@ -25,14 +25,14 @@ void LeaveAbsentPartner(Session& me) {
   if (!partner || server.FindPlayer(partner)) return;
   auto& love = server.store.Get<Kept::Love>(partner);
   if (!love.seen) love.seen = Now();  // old versions did not store it
-  if (Now() - love.seen < Inhabitants::kWait || Singles::AreEnough(me)) return;
-  Couples::Part(server, love.couple);
-  Mail::Send(server, partner, Mail::HeadFrom(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
+  if (Now() - love.seen < Inhabitants::kWait || Singles::AreEnoughSingle(me)) return;
+  Couples::Separate(server, love.couple);
+  Mail::Send(server, partner, Mail::MakeLetterHead(server, me.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK),
              server.catalogue.Text("server_couple_let_go", Players::Base(server, partner).nick));
 }
 
 void LeaveAbsentPartners(GameServer& server) {
-  for (int couple : Couples::ByCloseness(server) | std::views::reverse)
+  for (int couple : Couples::CouplesByCloseness(server) | std::views::reverse)
     for (int usersn : Couples::Get(server, couple).partners)
       if (Session* one = server.FindPlayer(usersn); one && one->isInhabitant)
         one->After(0, LeaveAbsentPartner);
@@ -40,8 +40,9 @@ void LeaveAbsentPartners(GameServer& server) {
 
 void NoteArrival(Session& player, const Square::Arrived&) { NoteVisit(player); }
 
-const Handlers kAbsences{When(NoteArrival), Leaves(NoteVisit),
-                         Starts([](GameServer& server) { Every(server, kHour, LeaveAbsentPartners); })};
+const Handlers kAbsences{When(NoteArrival), OnPlayerLeaving(NoteVisit), OnServerStart([](GameServer& server) {
+                           Every(server, kHour, LeaveAbsentPartners);
+                         })};
 
 }  // namespace
 

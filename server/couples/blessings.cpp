@@ -91,7 +91,7 @@ void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessL
   auto& server = player.server;
   answer.page = request.page;
   answer.type = request.type;
-  auto couples = Couples::ByCloseness(server);
+  auto couples = Couples::CouplesByCloseness(server);
   if (request.type != kAllCouples) {
     std::set<int> ofFriends;
     for (int usersn : Relations::Followed(server, player.usersn))

@@ -49,7 +49,7 @@ std::shared_ptr<PacketRankInfo> RankingRow(GameServer& server, int number, int p
 void List(Session& player, const Rankings::ListRequested& asked) {
   if (asked.type != RANK_TYPE::RANK_TYPE_COUPLE) return;
   auto& server = player.server;
-  const auto& couples = Couples::ByCloseness(server);
+  const auto& couples = Couples::CouplesByCloseness(server);
   const int own = Couples::Of(server, player.usersn);
   asked.answer.myrank = own ? Couples::RankOf(server, own) : 0;
   for (std::size_t i = 0; i < couples.size(); ++i)
@@ -63,7 +63,7 @@ const Handlers kClosest{When(List)};
 
 void Couples::ForgetRanking(GameServer& server) { server.notes.Of<SortedCouples>().couples = std::nullopt; }
 
-const std::vector<int>& Couples::ByCloseness(GameServer& server) {
+const std::vector<int>& Couples::CouplesByCloseness(GameServer& server) {
   auto& known = server.notes.Of<SortedCouples>().couples;
   if (known) return *known;
   auto& couples = known.emplace(server.store.Numbers<Kept::Couple>());
@@ -80,7 +80,7 @@ const std::vector<int>& Couples::ByCloseness(GameServer& server) {
 }
 
 int Couples::RankOf(GameServer& server, int couple) {
-  auto& couples = ByCloseness(server);
+  auto& couples = CouplesByCloseness(server);
   const auto place = std::ranges::find(couples, couple) - couples.begin();
   return place == std::ssize(couples) ? 0 : static_cast<int>(place) + 1;
 }

@@ -25,7 +25,7 @@ constexpr std::size_t kLongestName = 16, kLongestNotice = 60;
 
 // The members of CoupleInfo for one partner.
 using C = CoupleInfo;
-struct Side {
+struct PartnerFields {
   int C::* sn;
   std::string C::* nick;
   int C::* level;
@@ -38,7 +38,7 @@ struct Side {
   int C::* pet;
   int C::* skin;
 };
-const Side kSides[] = {
+const PartnerFields kSides[] = {
     {&C::malesn, &C::malenick, &C::malelevel, &C::maleicon, &C::maleurl, &C::malemd5, &C::malegender,
      &C::maledefaultavatar, &C::maleitemcode, &C::malepetid, &C::maledefaultskin},
     {&C::femalesn, &C::femalenick, &C::femalelevel, &C::femaleicon, &C::femaleurl, &C::femalemd5,
@@ -102,12 +102,12 @@ void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_Packe
   Couples::SendInfo(player.server, Couples::Of(player.server, player.usersn));
 }
 
-void GrowByPresents(Session& giver, const PresentGiven& present) {
+void AddClosenessForPresent(Session& giver, const PresentGiven& present) {
   if (present.target == Couples::PartnerOf(giver.server, giver.usersn))
     Couples::Grow(giver.server, Couples::Of(giver.server, giver.usersn), present.closeness);
 }
 
-void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+void AddClosenessForDance(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const int closeness = room.server.catalogue.Value("DANCE_CLOSE_PER_GAME");
   std::map<int, PacketRecord*> seen;  // first record of each couple
   for (auto& record : records) {
@@ -118,7 +118,7 @@ void GrowByDancing(Room& room, std::vector<std::shared_ptr<PacketRecord>>& recor
   }
 }
 
-void GrowByCompany(Session& player, const StayedInCompany& stay) {
+void AddClosenessInSocialRoom(Session& player, const EarnedInSocialRoom& stay) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
   if (!partner || Rooms::Of(*partner) != Rooms::Of(player)) return;
   stay.gain.coupleexp = player.server.catalogue.Value("LEISURE_ROOM_LOVERS_EXP");
@@ -134,21 +134,26 @@ void PublishNewLooks(Session& player, const LooksChanged&) {
   });
 }
 
-struct Greeted {  // per session
+struct OnlineNoticeState {  // per session
   bool isDone = false;
 };
 
 // Notifies the partner once, not after each round or lost connection.
 void TellPartner(Session& player, const Square::Arrived&) {
-  if (std::exchange(player.notes.Of<Greeted>().isDone, true)) return;
+  if (std::exchange(player.notes.Of<OnlineNoticeState>().isDone, true)) return;
   if (Players::HasJustLeft(player.server, player.usersn)) return;
   if (const int partner = Couples::PartnerOf(player.server, player.usersn))
     Tell<CS_PacketCoupleOnlineReq>(player.server, partner);
 }
 
-const Handlers kCouples{When(TellPartner),    Answer(Describe),    Answer(Modify),       Answer(BuyRing),
-                        When(GrowByPresents), When(GrowByCompany), When(PublishNewLooks)};
-const RoomListener kRoundsTogether{{.roundEnds = GrowByDancing}};
+const Handlers kCouples{When(TellPartner),
+                        Answer(Describe),
+                        Answer(Modify),
+                        Answer(BuyRing),
+                        When(AddClosenessForPresent),
+                        When(AddClosenessInSocialRoom),
+                        When(PublishNewLooks)};
+const RoomListener kRoundsTogether{{.roundEnds = AddClosenessForDance}};
 
 }  // namespace
 
@@ -216,10 +221,10 @@ int Couples::Join(GameServer& server, int one, int other, const std::string& nam
   return number;
 }
 
-void Couples::Part(GameServer& server, int number) {
+void Couples::Separate(GameServer& server, int number) {
   Weddings::Close(server, number);
   House::Close(server, number);
-  Babies::Release(server, number);
+  Babies::DetachFromCouple(server, number);
   auto& couple = Get(server, number);
   for (int partner : std::exchange(couple, {}).partners) {
     server.store.Get<Kept::Love>(partner).couple = 0;
@@ -247,7 +252,7 @@ void Couples::SendInfo(GameServer& server, int number) {
   constexpr double kMostOften = 1;  // seconds between updates
   for (int partner : Get(server, number).partners)
     if (Session* player = server.FindPlayer(partner); player && !player->isInhabitant)
-      player->Pace("couple", kMostOften, [number](Session& player) {
+      player->RunRateLimited("couple", kMostOften, [number](Session& player) {
         player.Send<CS_PacketCoupleInfoRes>(
             [&](auto& push) { push.coupleinfo = Info(player.server, number); });
       });

@@ -17,25 +17,25 @@ Kept::Couple& OwnCouple(Session& player, Qm::ret_error_code single);
 std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // with both partners' clothes
 
 int Join(GameServer& server, int one, int other, const std::string& name);
-void Part(GameServer& server, int couple);
+void Separate(GameServer& server, int couple);
 void Grow(GameServer& server, int couple, int closeness);
 void Publish(GameServer& server, int couple);   // updates the partners' public records
 void SendInfo(GameServer& server, int couple);  // sends Info to both partners
 
-const std::vector<int>& ByCloseness(GameServer& server);  // all couples, closest first
-int RankOf(GameServer& server, int couple);               // place in ByCloseness, from 1; 0: none
+const std::vector<int>& CouplesByCloseness(GameServer& server);  // all couples, closest first
+int RankOf(GameServer& server, int couple);  // place in CouplesByCloseness, from 1; 0: none
 void ForgetRanking(GameServer& server);
 
 void SendLetter(GameServer& server, int usersn, int from, const std::string& text);
 // Sends the push if online; otherwise, or if the connection is lost, a letter with `text`.
 template <class Push>
-void SendOrWrite(GameServer& server, int usersn, int from, const std::string& text,
-                 std::function<void(Push&)> fill) {
+void SendOrMail(GameServer& server, int usersn, int from, const std::string& text,
+                std::function<void(Push&)> fill) {
   const auto write = [&server, usersn, from, text] { SendLetter(server, usersn, from, text); };
   Session* player = server.FindPlayer(usersn);
   if (!player) return write();
   player->Send<Push>(std::move(fill));
-  WriteIfLost(*player, write);
+  MailIfDisconnected(*player, write);
 }
 
 }  // namespace Server::Couples

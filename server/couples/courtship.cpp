@@ -48,7 +48,7 @@ auto& LettersTo(GameServer& server, int usersn) {
 }
 
 // Needed for players who never open the list.
-void EndOldLetters(GameServer& server) {
+void ExpireOldLetters(GameServer& server) {
   ForEachRecord<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }
 
@@ -57,7 +57,7 @@ bool HaveNotBlocked(GameServer& server, int reader, int writer) {
   return !Relations::HasBlocked(server, reader, writer) && !Relations::HasBlocked(server, writer, reader);
 }
 
-bool TakeLetter(GameServer& server, int reader, int from) {
+bool RemoveLetter(GameServer& server, int reader, int from) {
   return HaveNotBlocked(server, reader, from) &&
          std::erase_if(LettersTo(server, reader), [&](auto& letter) { return letter->from == from; });
 }
@@ -68,7 +68,7 @@ void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
   for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters))) {
     if (!HaveNotBlocked(player.server, player.usersn, letter->from)) continue;
     auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
-    Portray(info, Players::Base(player.server, letter->from));
+    FillPlayerFields(info, Players::Base(player.server, letter->from));
     info.content = letter->text;
     info.type = letter->type;
     info.sec = Now() - letter->date;
@@ -123,7 +123,7 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   const int sender = answer.targetsn = request.sourcesn;
   const bool accept = answer.accept = request.accept;
   const bool isPartner = sender && Couples::PartnerOf(server, player.usersn) == sender;
-  Require(TakeLetter(server, player.usersn, sender) || (accept && isPartner),
+  Require(RemoveLetter(server, player.usersn, sender) || (accept && isPartner),
           ERROR_COUPLE_CONFESSION_REPLY_FAILED);
   answer.targetnick = Players::Base(server, sender).nick;
   if (isPartner) return;  // both had written, and the partner accepted first
@@ -134,15 +134,16 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
     push.accept = accept;
   };
   if (!accept) {
-    Mail::Send(server, sender, Mail::HeadFrom(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE),
+    Mail::Send(server, sender,
+               Mail::MakeLetterHead(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE),
                PlainOrEmpty(request.content));
     return Tell<CS_PacketCoupleReplynRes>(server, sender, tell);
   }
   Require(!Couples::Of(server, player.usersn), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
   Require(!Couples::Of(server, sender), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
-  TakeLetter(server, sender, player.usersn);  // a letter in the other direction is settled too
+  RemoveLetter(server, sender, player.usersn);  // a letter in the other direction is settled too
   Couples::Join(server, sender, player.usersn, request.couplename);
-  Couples::SendOrWrite<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
+  Couples::SendOrMail<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
 }
 
 // A repeated tap, or a plain proposal after a deluxe one, changes nothing and costs nothing. Unanswered or
@@ -163,7 +164,7 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   if (isFine)
     Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("SENIOR_MARRIAGE_COST"),
                 ERROR_COUPLE_MARRIAGE_APPNOMONEY);
-  if (!player.Allows("proposal", 1, kMinute)) return Require(isAsked, kTooFast);
+  if (!player.IsWithinRateLimit("proposal", 1, kMinute)) return Require(isAsked, kTooFast);
   if (isFine) {
     couple.isSenior = true;
     Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_MARRIAGE,
@@ -202,7 +203,7 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
   Require(couple.proposer == partner, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EndProposal(couple, accept);
   Couples::Publish(server, Couples::Of(server, player.usersn));
-  Couples::SendOrWrite<CS_PacketCoupleMarriageReplyRes>(
+  Couples::SendOrMail<CS_PacketCoupleMarriageReplyRes>(
       server, partner, player.usersn, accept ? "server_couple_engaged" : "server_couple_not_yet",
       [&](auto& push) {
         push.res = ERROR_COUPLE_MARRIAGEREPLY_ACCEPT;
@@ -211,7 +212,7 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
 }
 
 void ReportPartingAnswer(GameServer& server, int asker, int partner, bool accept) {
-  Couples::SendOrWrite<CS_PacketCoupleSeprateReplyRes>(
+  Couples::SendOrMail<CS_PacketCoupleSeprateReplyRes>(
       server, asker, partner, accept ? "server_couple_parted" : "server_couple_stays", [&](auto& push) {
         push.res = ERROR_COUPLE_SEPRATE_REPLY_NOTICE;
         push.accept = accept;
@@ -219,7 +220,7 @@ void ReportPartingAnswer(GameServer& server, int asker, int partner, bool accept
 }
 
 // Refuses wishes to part that were not answered in time.
-void EndOldPartings(GameServer& server, int couple) {
+void ExpirePartingWishes(GameServer& server, int couple) {
   auto& wishes = Couples::Get(server, couple).partings;
   for (auto& wish : std::vector(wishes)) {
     LimitDeadline(wish->date, 0);
@@ -229,7 +230,7 @@ void EndOldPartings(GameServer& server, int couple) {
   }
 }
 
-void EndOldProposal(GameServer& server, int number) {
+void ExpireOldProposal(GameServer& server, int number) {
   auto& couple = Couples::Get(server, number);
   if (!couple.proposer) return;
   if (!couple.proposed) couple.proposed = Now();
@@ -243,11 +244,11 @@ void EndOldProposal(GameServer& server, int number) {
 }
 
 // Delayed at server start: a partner who is online by then may answer first.
-void EndOldQuestions(GameServer& server) {
+void ExpireOldQuestions(GameServer& server) {
   server.After(kMinute, [&server] {
     Every(server, kMinute, [](GameServer& server) {
-      ForEachRecord<Kept::Couple>(server, EndOldPartings);
-      ForEachRecord<Kept::Couple>(server, EndOldProposal);
+      ForEachRecord<Kept::Couple>(server, ExpirePartingWishes);
+      ForEachRecord<Kept::Couple>(server, ExpireOldProposal);
     });
   });
 }
@@ -261,7 +262,7 @@ void SendPartingWish(GameServer& server, int usersn) {
 }
 
 // The first message may have been lost with the connection.
-void ResendPartingWish(Session& player, const FetchesMissed&) {
+void ResendPartingWish(Session& player, const MissedMessagesRequested&) {
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   if (!partner) return;
   auto& wishes = Couples::Get(player.server, Couples::Of(player.server, player.usersn)).partings;
@@ -273,7 +274,7 @@ void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupl
   auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_SEPRATE_SINGLE);
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   Require(player.server.FindPlayer(partner), ERROR_COUPLE_SEPRATE_OFFLINE);
-  Require(player.Allows("parting", kAsksToPart, kMinute), ERROR_SOCIAL_OPERATE_REPEAT);
+  Require(player.IsWithinRateLimit("parting", kAsksToPart, kMinute), ERROR_SOCIAL_OPERATE_REPEAT);
   RemovePartingWish(couple, player.usersn);
   auto& wish = *couple.partings.emplace_back(std::make_shared<Kept::PartingWish>());
   wish.usersn = player.usersn;
@@ -288,7 +289,7 @@ void AnswerParting(Session& player, const CS_PacketCoupleSeprateReplyReq& reques
   auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(RemovePartingWish(couple, partner), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
-  if (accept) Couples::Part(server, Couples::Of(server, player.usersn));
+  if (accept) Couples::Separate(server, Couples::Of(server, player.usersn));
   ReportPartingAnswer(server, partner, player.usersn, accept);
 }
 
@@ -297,8 +298,8 @@ void BreakUp(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketC
   Couples::OwnCouple(player, ERROR_COUPLE_BREAK_SINGLE);
   const int partner = Couples::PartnerOf(server, player.usersn);
   Till::UseOrBuy(player, kSeparationCard, 1, ERROR_COUPLE_BREAK_NO_MONEY);
-  Couples::Part(server, Couples::Of(server, player.usersn));
-  const auto head = Mail::HeadFrom(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
+  Couples::Separate(server, Couples::Of(server, player.usersn));
+  const auto head = Mail::MakeLetterHead(server, player.usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_BREAK);
   const std::string words = PlainOrEmpty(request.content);
   Mail::Send(server, partner, head,
              words.empty() ? server.catalogue.Text("server_couple_parted", head.sendernick) : words);
@@ -314,8 +315,8 @@ const Handlers kCourtship{Answer(ListLetters),
                           Answer(AnswerParting),
                           Answer(BreakUp),
                           When(ResendPartingWish),
-                          Starts(EndOldQuestions),
-                          Starts([](GameServer& server) { Every(server, kHour, EndOldLetters); })};
+                          OnServerStart(ExpireOldQuestions),
+                          OnServerStart([](GameServer& server) { Every(server, kHour, ExpireOldLetters); })};
 
 }  // namespace
 

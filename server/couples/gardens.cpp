@@ -16,7 +16,7 @@ void ListOwnGardens(Session& player, const CS_PacketRoomKindInfoReq&, CS_PacketR
   for (int kind : player.My<Kept::Gardens>().kinds) answer.roomkind.push_back(static_cast<ROOMKIND>(kind));
 }
 
-void AllowOwnGardens(Session& player, const Choices::WantsStage& wish) {
+void AllowOwnGardens(Session& player, const Choices::StagePermissionQuery& wish) {
   auto& kinds = player.My<Kept::Gardens>().kinds;
   for (auto [stage, kind] : kStages)
     if (stage == wish.stage && std::ranges::count(kinds, static_cast<int>(kind))) wish.may = true;

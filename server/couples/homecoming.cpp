@@ -25,7 +25,7 @@ void FetchPartner(Session& player) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
   if (!partner || !partner->isInhabitant || !House::IsInside(player) || House::IsInside(*partner)) return;
   Regulars::LeaveRoom(*partner);
-  if (!Inhabitants::Take(*partner)) return player.After(kAsksAgain, FetchPartner);
+  if (!Inhabitants::Reserve(*partner)) return player.After(kAsksAgain, FetchPartner);
   partner->Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
     request.inRoom = true;
     request.posx = kBehindTheRug.x, request.posz = kBehindTheRug.z;
@@ -52,7 +52,7 @@ struct PartnerMoves {  // per inhabitant
 };
 
 // Sits down only if the partner has not moved again by then.
-void CopyPartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
+void ImitatePartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
   const int latest = ++me.notes.Of<PartnerMoves>().times;
   if (news.pos == POS_NONE) {
@@ -68,7 +68,8 @@ void CopyPartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   });
 }
 
-const Handlers kHomecoming{When(CallPartner), Hears(FollowOut), Hears(CopyPartner)};
+const Handlers kHomecoming{When(CallPartner), InhabitantReceives(FollowOut),
+                           InhabitantReceives(ImitatePartner)};
 
 }  // namespace
 

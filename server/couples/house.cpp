@@ -134,10 +134,11 @@ void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
       std::ranges::all_of(request.dir, [](auto& to) { return IsWithin(kFarthest, {to->x, to->y, to->z}); });
   if (isWay) news->pos = request.pos, news->dir = request.dir;
   // Sends the partner only the latest position, however fast the player moves.
-  player.Pace("house walk", kShortestPause, [news = std::shared_ptr(std::move(news))](Session& player) {
-    auto* me = SlotOf(player);
-    if (me && me->pos == POS_NONE) TellPartner(player, *news);
-  });
+  player.RunRateLimited("house walk", kShortestPause,
+                        [news = std::shared_ptr(std::move(news))](Session& player) {
+                          auto* me = SlotOf(player);
+                          if (me && me->pos == POS_NONE) TellPartner(player, *news);
+                        });
 }
 
 bool IsFree(Session& player, SOCIAL_ROOM_POS pos, int point) {
@@ -159,7 +160,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   Require(me, ERROR_HOUSE_POS_NOTINHOUSE);
   const bool isChair = request.pos == POS_HOUSE_CHAIR && request.point >= 0 && request.point < kChairs;
   Require(request.pos == POS_NONE || request.pos == POS_HOUSE_BED || isChair, ERROR_OPERATE_FAILED);
-  Require(player.Allows("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
+  Require(player.IsWithinRateLimit("house seat", 10, 5), ERROR_ROOM_ACTION_CD);
   const int point = request.pos == POS_NONE ? 0 : FreePointFor(player, request.pos, request.point);
   Require(request.pos == POS_NONE || IsFree(player, request.pos, point), ERROR_HOUSE_POS_FULL);
   const bool isNews = me->pos != request.pos || me->point != point;  // false for a repeated request
@@ -183,17 +184,17 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
   TellPartner(player, *news);
 }
 
-void AddListeners(Session& player, const HouseListeners& talk) {
+void AddChatListeners(Session& player, const HouseListeners& talk) {
   if (!House::IsInside(player)) return;
   talk.players.push_back(player.usersn);
   if (const int partner = House::PartnerInside(player)) talk.players.push_back(partner);
 }
 
-void FindPartnerForToy(Session& player, const Babies::WantsPartner& toy) {
+void FindPartnerForToy(Session& player, const Babies::PartnerPresenceQuery& toy) {
   toy.isHere = House::PartnerInside(player);
 }
 
-void ReportWhetherInside(Session& player, const Lobby::IsSought& visit) {
+void ReportWhetherInside(Session& player, const Lobby::AtHomeQuery& visit) {
   visit.isAtHome = House::IsInside(player);
 }
 
@@ -201,11 +202,11 @@ const Handlers kHouse{On<CS_PacketBabyInRoomReq>(EnterOrLeave),
                       On<CS_PacketBabyWalkReq>(Walk),
                       Answer(Sit),
                       When(ShowNewLooks),
-                      When(AddListeners),
+                      When(AddChatListeners),
                       When(FindPartnerForToy),
                       When(ReportWhetherInside),
                       When(LeaveForSquare),
-                      Leaves(HandleDisconnect)};
+                      OnPlayerLeaving(HandleDisconnect)};
 const RoomListener kRooms{{.entered = LeaveForRoom}};
 
 }  // namespace

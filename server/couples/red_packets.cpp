@@ -41,25 +41,27 @@ int DiamondsLeft(const HongbaoInfo& packet) {
 
 // Returns a packet or share with the player's name and the time.
 template <class Record>
-Record MakeSigned(Session& player) {
+Record MakePlayersRecord(Session& player) {
   Record record;
-  Portray(record, Players::Base(player.server, player.usersn));
+  FillPlayerFields(record, Players::Base(player.server, player.usersn));
   record.sec = Now();
   return record;
 }
 
 void RefuseDoubleTap(Session& player, int receiver = 0) {
-  Require(player.Allows(Format("red packet to {0}", receiver), 1, kBetweenTwo), ERROR_SOCIAL_OPERATE_REPEAT);
+  Require(player.IsWithinRateLimit(Format("red packet to {0}", receiver), 1, kBetweenTwo),
+          ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
-void MakeRoom(Packets& packets) {
+void DropAnEmptyPacket(Packets& packets) {
   if (packets.size() < kMostListed) return;
   const auto empty = std::ranges::find_if(packets, [](auto& packet) { return DiamondsLeft(*packet) == 0; });
   Require(empty != packets.end(), kManyRedPackets);
   packets.erase(empty);
 }
 
-void OfferShares(Session& player, const CS_PacketHongbaoSendReq& request, CS_PacketHongbaoSendRes& answer) {
+void OfferRedPacket(Session& player, const CS_PacketHongbaoSendReq& request,
+                    CS_PacketHongbaoSendRes& answer) {
   auto& server = player.server;
   answer.mcash = request.mcash;
   answer.cnt = request.cnt;
@@ -71,11 +73,11 @@ void OfferShares(Session& player, const CS_PacketHongbaoSendReq& request, CS_Pac
           kOtherRedPackets);  // the choices have changed meanwhile
   answer.charmlevel = server.catalogue.Value("HONGBAO_LEVEL_" + std::to_string(choice->id));
   Require(Players::Base(server, player.usersn).charmlevel >= answer.charmlevel, ERROR_HONGBAO_SEND_NO_CHARM);
-  Spending::Hold(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
-  MakeRoom(packets);
+  Spending::PayRefundable(player, MONEYTYPE::MCASH, request.mcash, ERROR_HONGBAO_SEND_NOMONEY);
+  DropAnEmptyPacket(packets);
   RefuseDoubleTap(player);
 
-  auto packet = MakeSigned<HongbaoInfo>(player);
+  auto packet = MakePlayersRecord<HongbaoInfo>(player);
   packet.id = answer.hongbaoid = ++server.store.Get<Kept::RedPackets>().last;
   packet.mcash = request.mcash;
   packet.cnt = request.cnt;
@@ -89,7 +91,7 @@ void OfferShares(Session& player, const CS_PacketHongbaoSendReq& request, CS_Pac
 }
 
 // Draws up to twice the average, but leaves a diamond for each later share. The last share is the rest.
-int DrawShare(const HongbaoInfo& packet) {
+int PickRandomShare(const HongbaoInfo& packet) {
   const int left = DiamondsLeft(packet), shares = packet.cnt - static_cast<int>(packet.recv.size());
   if (shares == 1) return left;
   return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
@@ -117,8 +119,8 @@ void TakeShare(Session& player, const CS_PacketHongbaoGetReq& request, CS_Packet
   auto& packet = **found;
   Require(!std::ranges::count(packet.clickedsn, player.usersn), ERROR_HONGBAO_GET_ALREADY);
   Require(std::ssize(packet.recv) < packet.cnt, ERROR_HONGBAO_GET_NOCNT);
-  auto share = MakeSigned<HongbaoRecv>(player);
-  share.mcash = answer.mcash = DrawShare(packet);
+  auto share = MakePlayersRecord<HongbaoRecv>(player);
+  share.mcash = answer.mcash = PickRandomShare(packet);
   packet.recv.push_back(std::make_shared<HongbaoRecv>(share));
   packet.clickedsn.push_back(player.usersn);
   TransferDiamonds(player.server, packet.usersn, player.usersn, share.mcash);
@@ -183,8 +185,8 @@ void GiveToGuests(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& 
       [&](const char* size) { return amount == static_cast<unsigned>(catalogue.Value(size)); });
   const bool areAlike = std::ranges::all_of(request.mcash, [&](unsigned each) { return each == amount; });
   Require(isOffered && areAlike, ERROR_OPERATE_FAILED);
-  Spending::Hold(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers),
-                 ERROR_HONGBAO_NO_MONEY);
+  Spending::PayRefundable(player, MONEYTYPE::MCASH, std::int64_t{amount} * std::ssize(receivers),
+                          ERROR_HONGBAO_NO_MONEY);
   constexpr int kAll = -1;
   RefuseDoubleTap(player, request.allpeople ? kAll : receivers[0]);
   for (int usersn : receivers) TransferDiamonds(room.server, player.usersn, usersn, static_cast<int>(amount));
@@ -197,8 +199,8 @@ void GiveToGuests(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& 
 }
 
 const Handlers kRedPackets{
-    Answer(OfferShares), Answer(TakeShare), Answer(List), InRoom<CS_PacketCoupleHongBaoRes>(GiveToGuests),
-    Starts([](GameServer& server) { Every(server, kLooksEvery, RefundAllOldPackets); })};
+    Answer(OfferRedPacket), Answer(TakeShare), Answer(List), InRoom<CS_PacketCoupleHongBaoRes>(GiveToGuests),
+    OnServerStart([](GameServer& server) { Every(server, kLooksEvery, RefundAllOldPackets); })};
 
 }  // namespace
 

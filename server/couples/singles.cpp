@@ -20,7 +20,7 @@ int PartnerOf(Session& inhabitant) {  // also a player just accepted; 0: single
 
 }  // namespace
 
-bool Singles::AreEnough(Session& inhabitant) {
+bool Singles::AreEnoughSingle(Session& inhabitant) {
   constexpr int kFew = 5;
   auto& server = inhabitant.server;
   const auto gender = Players::Base(server, inhabitant.usersn).gender;
@@ -29,7 +29,7 @@ bool Singles::AreEnough(Session& inhabitant) {
          }) >= kFew;
 }
 
-bool Singles::SaysYes(Session& inhabitant, int player) {
+bool Singles::AcceptsAsPartner(Session& inhabitant, int player) {
   constexpr double kSoon = 1;  // seconds
   auto& server = inhabitant.server;
   const std::string home = server.accounts.LastAddressOf(player);
@@ -38,7 +38,7 @@ bool Singles::SaysYes(Session& inhabitant, int player) {
     return partner && server.accounts.LastAddressOf(partner) == home;
   };
   if (PartnerOf(inhabitant) ||
-      (!AreEnough(inhabitant) && std::ranges::any_of(Inhabitants::All(server), isNeighbours)))
+      (!AreEnoughSingle(inhabitant) && std::ranges::any_of(Inhabitants::All(server), isNeighbours)))
     return false;
   inhabitant.notes.Of<AcceptedPlayer>() = {player, Time::Real() + kSoon};
   return true;

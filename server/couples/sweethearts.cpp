@@ -55,7 +55,7 @@ void AnswerLetter(Session& me, int from) {
   me.After(kReadsALetter, [from](Session& me) {
     me.Ask<CS_PacketCoupleReplyReq>(0, [&](auto& request) {
       request.sourcesn = from;
-      request.accept = Singles::SaysYes(me, from);
+      request.accept = Singles::AcceptsAsPartner(me, from);
     });
   });
 }
@@ -91,7 +91,7 @@ void AnswerPending(Session& me, const PendingRequests&) {
     AcceptParting(me);
 }
 
-struct Awaited {  // per room: awaited partners
+struct AwaitedPartners {  // per room: awaited partners
   std::set<int> people;
 };
 
@@ -100,7 +100,7 @@ void FetchPartner(Room& room, int usersn, int partner) {
   Session* me = room.server.FindPlayer(partner);
   if (!me || Couples::PartnerOf(room.server, usersn) != partner || room.SlotOf(usersn) < 0 ||
       room.SlotOf(partner) >= 0 || !room.invited.contains(partner)) {
-    room.notes.Of<Awaited>().people.erase(partner);
+    room.notes.Of<AwaitedPartners>().people.erase(partner);
     return;
   }
   if (room.IsWaiting())
@@ -114,7 +114,7 @@ void FetchPartner(Room& room, int usersn, int partner) {
 }
 
 void AwaitPartner(Room& room, int usersn, int partner) {
-  if (room.notes.Of<Awaited>().people.insert(partner).second) FetchPartner(room, usersn, partner);
+  if (room.notes.Of<AwaitedPartners>().people.insert(partner).second) FetchPartner(room, usersn, partner);
 }
 
 // Dancing together adds closeness, so inhabitants follow their partners into open rooms. Once kicked, they
@@ -123,15 +123,15 @@ void FollowPartner(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);
   if (player.isInhabitant || !me || !me->isInhabitant || room.info.roomkind != ROOMKIND::ROOMKIND_NORMAL ||
-      !room.password.empty() || me->notes.Of<Lobby::KickedBy>().hosts.contains(player.usersn))
+      !room.password.empty() || me->notes.Of<Lobby::HostsWhoKicked>().hosts.contains(player.usersn))
     return;
   room.invited.insert(partner);
   AwaitPartner(room, player.usersn, partner);
 }
 
-void HearInvitation(Session& me, const Invited& invitation) {
+void HearInvitation(Session& me, const InvitedToRoom& invitation) {
   if (!me.isInhabitant || invitation.by != Couples::PartnerOf(me.server, me.usersn)) return;
-  me.notes.Of<Lobby::KickedBy>().hosts.erase(invitation.by);
+  me.notes.Of<Lobby::HostsWhoKicked>().hosts.erase(invitation.by);
   Regulars::LeaveRoom(me);
   Room* room = Rooms::Find(me.server, invitation.room);
   if (room && !Inhabitants::IsFree(me)) AwaitPartner(*room, invitation.by, me.usersn);
@@ -144,8 +144,12 @@ void StayAwayIfFull(Session& me, const CS_PacketRoomEnterRes& answer) {
   if (Room* room = Rooms::Of(*partner)) room->invited.erase(me.usersn);
 }
 
-const Handlers kSweethearts{Starts(MakeFirstCouples), When(AnswerPending),   Hears(ReadLetter),
-                            Hears(HearProposal),      Hears(HearWishToPart), Hears(StayAwayIfFull),
+const Handlers kSweethearts{OnServerStart(MakeFirstCouples),
+                            When(AnswerPending),
+                            InhabitantReceives(ReadLetter),
+                            InhabitantReceives(HearProposal),
+                            InhabitantReceives(HearWishToPart),
+                            InhabitantReceives(StayAwayIfFull),
                             When(HearInvitation)};
 const RoomListener kCompany{{.entered = FollowPartner}};
 

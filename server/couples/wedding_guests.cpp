@@ -19,7 +19,7 @@ namespace {
 constexpr int kMostCalled = 6, kMostHelpers = 3;  // inhabitants invited; roles taken before they stop helping
 constexpr double kCallsEvery = 5, kLooksAround = 4, kOnTheWay = 2;  // seconds
 
-struct Calls {  // per room
+struct GuestsState {  // per room
   bool hasBegun = false;
   int guests = 0;
   std::map<int, WEDDING_STAFF> helpers;  // volunteers, and their roles
@@ -53,7 +53,7 @@ void CallGuest(Room& room, int& called) {
     return !room.invited.contains(me.usersn) &&
            !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn);
   };
-  for (Session* me : Inhabitants::Take(room.server, 1, mayCome)) {
+  for (Session* me : Inhabitants::Reserve(room.server, 1, mayCome)) {
     Inhabitants::Release(*me);
     Invite(room, *me);
     ++called;
@@ -92,7 +92,7 @@ void TakeRole(Session& me, WEDDING_STAFF part) {
 void LeaveRolesToPlayers(Room& room) {
   if (Couples::Get(room.server, Weddings::CoupleOf(room)).status != COUPLE_STATUS::COUPLE_STATUS_WEDDING)
     return;
-  std::erase_if(room.notes.Of<Calls>().helpers, [&](auto& each) {
+  std::erase_if(room.notes.Of<GuestsState>().helpers, [&](auto& each) {
     auto [usersn, part] = each;
     const int slot = room.SlotOf(usersn);
     if (slot < 0 || room.slots[slot]->staff != part) return true;
@@ -105,7 +105,7 @@ void LeaveRolesToPlayers(Room& room) {
 // Calls nobody while no host is present, and only the partner into a locked garden.
 void CallGuests(Room& room) {
   Session* host = room.sessions[0] ? room.sessions[0] : room.sessions[1];
-  auto& calls = room.notes.Of<Calls>();
+  auto& calls = room.notes.Of<GuestsState>();
   if (host) {
     CallMissingPartner(room, *host);
     if (room.password.empty() && calls.guests < kMostCalled) CallGuest(room, calls.guests);
@@ -124,14 +124,14 @@ void OfferHelp(Session& me) {
   for (auto part :
        {isGirl ? STAFF_BRIDESMAID : STAFF_BESTMAN, STAFF_MC, isGirl ? STAFF_BRIDESMAID2 : STAFF_BESTMAN2})
     if (!taken.contains(part) && !IsRoleWanted(*room, part)) {
-      room->notes.Of<Calls>().helpers[me.usersn] = part;
+      room->notes.Of<GuestsState>().helpers[me.usersn] = part;
       return TakeRole(me, part);
     }
 }
 
 void HandleArrival(Room& room, Session& player) {
   if (!Weddings::IsWeddingRoom(room)) return;
-  if (!std::exchange(room.notes.Of<Calls>().hasBegun, true)) {
+  if (!std::exchange(room.notes.Of<GuestsState>().hasBegun, true)) {
     room.After(kOnTheWay, CallGuests);
     room.Every([](Room&) { return kCallsEvery; }, CallGuests);
   }
@@ -147,7 +147,7 @@ constexpr double kFirstAfter = 240, kEvery = 900;                        // seco
 constexpr double kGuestsGather = 120, kCeremony = 77, kPartyEnds = 300;  // seconds
 constexpr int kGardenIsTheirs = 600, kRing = 28003;
 
-Kept::Couple& MakeEngaged(GameServer& server, int groom, int bride) {
+Kept::Couple& EngageCouple(GameServer& server, int groom, int bride) {
   int number = Couples::Of(server, groom);
   if (!number) number = Couples::Join(server, groom, bride, server.catalogue.Text("server_town_couple"));
   auto& couple = Couples::Get(server, number);
@@ -174,8 +174,8 @@ void HoldWedding(GameServer& server) {
   const bool areFree =
       Inhabitants::IsFree(groom) && Inhabitants::IsFree(bride) && couple == Couples::Of(server, bride.usersn);
   if (person == players.end() || !areFree) return;
-  MakeEngaged(server, groom.usersn, bride.usersn);
-  Inhabitants::Take(groom);
+  EngageCouple(server, groom.usersn, bride.usersn);
+  Inhabitants::Reserve(groom);
   groom.gameServer = (*person)->gameServer;
   groom.channel = (*person)->channel;
   groom.Ask<CS_PacketRoomCreateReq>(0, [](auto& request) { request.roomkind = ROOMKIND::ROOMKIND_WEDDING; });
@@ -184,7 +184,7 @@ void HoldWedding(GameServer& server) {
   groom.After(kPartyEnds, GoHome);
 }
 
-const Handlers kTownWeddings{Starts([](GameServer& server) {
+const Handlers kTownWeddings{OnServerStart([](GameServer& server) {
   server.After(kFirstAfter, [&server] { Every(server, kEvery, HoldWedding); });
 })};
 

@@ -89,7 +89,7 @@ void CloseSpareSlots(Room& room) {
       room.slots[slot]->slotstate = SLOT_STATE::STATE_CLOSE;
 }
 
-std::function<void(CS_PacketCoupleCreateRoomRes&)> CallTo(Room& room) {
+std::function<void(CS_PacketCoupleCreateRoomRes&)> InvitationTo(Room& room) {
   return [&room](auto& push) {
     push.isopen = true;
     push.channelno = room.place.channel;
@@ -101,23 +101,23 @@ std::function<void(CS_PacketCoupleCreateRoomRes&)> CallTo(Room& room) {
 void CallPartner(Room& room, Session& opener) {
   const int number = Couples::PartnerOf(room.server, opener.usersn);
   if (Session* partner = room.server.FindPlayer(number))
-    partner->Pace("garden", kMinute, [couple = Weddings::CoupleOf(room)](Session& partner) {
+    partner->RunRateLimited("garden", kMinute, [couple = Weddings::CoupleOf(room)](Session& partner) {
       Room* room = Weddings::RoomOf(partner.server, couple);
-      if (room && Rooms::Of(partner) != room) partner.Send<CS_PacketCoupleCreateRoomRes>(CallTo(*room));
+      if (room && Rooms::Of(partner) != room) partner.Send<CS_PacketCoupleCreateRoomRes>(InvitationTo(*room));
     });
-  else if (opener.Allows("letter from the garden", 1, kHour))
+  else if (opener.IsWithinRateLimit("letter from the garden", 1, kHour))
     Couples::SendLetter(room.server, number, opener.usersn, "server_couple_garden");
 }
 
 // After reconnecting, repeats the call: to the opener's partner, or in the ceremony to both.
-void CallAgain(Session& player, const FetchesMissed&) {
+void CallAgain(Session& player, const MissedMessagesRequested&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
   const bool hasLostLine = room->invited.contains(player.usersn);  // false if left on purpose
   const bool isMissed = garden.married ? hasLostLine && Now() < garden.married + kLongestCeremony
                                        : garden.opener != player.usersn;
-  if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(CallTo(*room));
+  if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(InvitationTo(*room));
 }
 
 std::optional<int> SlotFor(Room& room, int usersn) {
@@ -182,7 +182,7 @@ void AssignRole(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq&
                          return each->baseinfo && each != room.slots[slot] && each->staff == request.staff;
                        });
   Require(!isTaken, ERROR_WEDDING_STAFF_FULL);
-  Require(player.Allows("wedding staff", kTimes, kSeconds), ERROR_SOCIAL_OPERATE_REPEAT);
+  Require(player.IsWithinRateLimit("wedding staff", kTimes, kSeconds), ERROR_SOCIAL_OPERATE_REPEAT);
   room.slots[slot]->staff = request.staff;
   room.Tell<CS_PacketRoomWeddingStaffRes>([&](auto& push) {
     push.usersn = request.usersn;
@@ -280,8 +280,8 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
         server.catalogue.Text("server_wedding_room", Players::Base(server, couple.partners[0]).nick,
                               Players::Base(server, couple.partners[1]).nick);
   else
-    Require(Choices::IsName(request.roomname), kTextNotAllowed);
-  Require(Choices::IsPassword(request.passwd), kTextNotAllowed);
+    Require(Choices::IsValidName(request.roomname), kTextNotAllowed);
+  Require(Choices::IsValidPassword(request.passwd), kTextNotAllowed);
   if (GardenUntil(server, couple) <= Now()) RentGarden(player, couple, request);
   settings.roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   settings.stageid = StageFor(server, settings.roomkind);
@@ -289,7 +289,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   Room& room = Rooms::Open(server, Place::Of(player), settings);
   room.notes.Of<Garden>() = {.couple = number, .opener = player.usersn};
   CloseSpareSlots(room);
-  Rooms::Lock(room, request.passwd);
+  Rooms::SetPassword(room, request.passwd);
   Rooms::Seat(room, player, *SlotFor(room, player.usersn));
   room.After(0, CloseWhenOver);  // after seating: the time may already be over
   CallPartner(room, player);
@@ -317,7 +317,7 @@ const Handlers kWeddings{Answer(ListWeddings),
                          InRoom<CS_PacketRoomWeddingStaffRes>(AssignRole),
                          InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
                          On<CS_PacketRoomWeddingStaffRewardReq>(RequestRewards),
-                         Starts(GiveMissedRewards)};
+                         OnServerStart(GiveMissedRewards)};
 const RoomKind kGardenRules{{ROOMKIND::ROOMKIND_WEDDING, ROOMKIND::ROOMKIND_VIP_WEDDING},
                             {.open = OpenRoom,
                              .slots = kBigRoom,

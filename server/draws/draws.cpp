@@ -27,7 +27,7 @@ constexpr std::size_t kWinnersKept = 10;
 
 Kept::FreeDraws& FreeDrawsToday(Session& player) {
   auto& free = player.My<Kept::FreeDraws>();
-  if (TurnToToday(free.day)) free.used.clear(), free.nextAt = 0;
+  if (SetToToday(free.day)) free.used.clear(), free.nextAt = 0;
   LimitDeadline(free.nextAt, player.server.catalogue.Value("LOTTERY_FREE_WAIT"));
   free.used.resize(kGames);
   return free;
@@ -56,7 +56,7 @@ void UpdateRedDot(Session& player) {
 }
 
 template <class Occasion>
-void UpdateDotOn(Session& player, const Occasion&) {
+void UpdateRedDotOnEvent(Session& player, const Occasion&) {
   UpdateRedDot(player);
 }
 
@@ -98,7 +98,7 @@ std::vector<std::shared_ptr<LotteryLog>>& Winners(GameServer& server, int game) 
 
 void NoteWinner(Session& player, const DrawPrize& prize) {
   auto entry = std::make_shared<LotteryLog>();
-  Portray(*entry, Players::Base(player.server, player.usersn));
+  FillPlayerFields(*entry, Players::Base(player.server, player.usersn));
   entry->itemcode = prize.itemcode;
   entry->itemcnt = prize.itemcnt;
   entry->sec = Now();
@@ -130,7 +130,7 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
                             : PaySpins(player, request.reels, draws, request.price);
 
   for (int i = 0; i < draws; ++i) {
-    auto& prize = AnyByOdds(prizes, &DrawPrize::weight);
+    auto& prize = PickByOdds(prizes, &DrawPrize::weight);
     if (!prize.itemcode) continue;
     Bag::Reward(server, player.usersn, prize.itemcode, prize.itemcnt);
     if (!Bag::Find(server, player.usersn, prize.itemcode)) answer.bagfull = true;
@@ -168,17 +168,17 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
     return;
   }
   constexpr int kSecondsBetweenCrowds = 300;
-  if (player.Allows("onlookers", 1, kSecondsBetweenCrowds)) LetInhabitantsDraw(player.server);
+  if (player.IsWithinRateLimit("onlookers", 1, kSecondsBetweenCrowds)) LetInhabitantsDraw(player.server);
   answer.nextfreesec = std::max(FreeDrawsToday(player).nextAt - Now(), 0);
   answer.lotterylog = Renewed(player.server, Winners(player.server, kLottery));
 }
 
-void SendMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
+void SendValues(Session& player, const CS_PacketUpdateMoneyReq&) {
   Players::TellValues(player.server, player.usersn);
 }
 
-const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(SendMoney),
-                      When<Square::Arrived>(UpdateDotOn), When<NewDay>(UpdateDotOn)};
+const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(SendValues),
+                      When<Square::Arrived>(UpdateRedDotOnEvent), When<NewDay>(UpdateRedDotOnEvent)};
 
 }  // namespace
 

@@ -60,7 +60,7 @@ void ChangeDuty(Session& player, const CS_PacketGuildAppointMentReq& request,
                    isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
   Guilds::TellOfficers(server, place.guild);  // rights may have changed
-  Guilds::RefreshMembers(server, place.guild, player.usersn);
+  Guilds::RefreshGuildPages(server, place.guild, player.usersn);
 }
 
 void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_PacketGuildSettingRes&) {
@@ -68,7 +68,7 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
   RequireReadable(request.notice, Guilds::kLongestNotice);
   place.guild.notice = request.notice;
-  Guilds::RefreshMembers(player.server, place.guild);  // also the sender, who may have left the form
+  Guilds::RefreshGuildPages(player.server, place.guild);  // also the sender, who may have left the form
 }
 
 void SetNeedsApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,
@@ -78,7 +78,7 @@ void SetNeedsApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& req
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
   Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
-  Guilds::RefreshMembers(player.server, place.guild);
+  Guilds::RefreshGuildPages(player.server, place.guild);
 }
 
 void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
@@ -153,7 +153,7 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   more.icon = badge;
   Guilds::AddToLog(guild, player.server, player.usersn, GUILD_OPER_UPDATE_ICON, more);
   if (isWorn) AnnounceBadge(player, guild);
-  Guilds::RefreshMembers(player.server, guild, player.usersn);
+  Guilds::RefreshGuildPages(player.server, guild, player.usersn);
 }
 
 void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_PacketGuildEnlargeRes&) {
@@ -173,7 +173,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   guild.points -= cost;
   guild.room += step;
   Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
-  Guilds::RefreshMembers(player.server, guild, player.usersn);
+  Guilds::RefreshGuildPages(player.server, guild, player.usersn);
 }
 
 // Contributions and gifts
@@ -183,7 +183,7 @@ void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_
   auto& mine = player.My<Kept::Membership>();
   const auto& row = RowOf(player.server, "contributereturn", &ContributeReturn::id, request.contributeid,
                           ERROR_GUILD_CONTRIBUTE_FAILED);
-  if (TurnToToday(mine.givenDay)) mine.givenTimes = 0;
+  if (SetToToday(mine.givenDay)) mine.givenTimes = 0;
   Require(mine.givenTimes++ < player.server.catalogue.Value("GUILD_GIFTS_A_DAY"),
           ERROR_GUILD_CONTRIBUTE_NO_TIMES);
   const bool isGold = row.moneytype == MONEYTYPE::GCASH;
@@ -206,20 +206,20 @@ const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
 }
 
 // Returns the indexes of the guaranteed items, and of random others up to `choseNum`.
-std::vector<std::size_t> DrawItems(const GuildGift& gift) {
+std::vector<std::size_t> PickGiftItems(const GuildGift& gift) {
   std::vector<std::size_t> certain, others;
   for (std::size_t i = 0; i < gift.dataid.size(); ++i) (gift.always.at(i) ? certain : others).push_back(i);
-  while (std::ssize(certain) < gift.choseNum && !others.empty()) certain.push_back(TakeAny(others));
+  while (std::ssize(certain) < gift.choseNum && !others.empty()) certain.push_back(TakeRandom(others));
   return certain;
 }
 
-void SignIn(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& answer) {
+void ClaimDailyGift(Session& player, const CS_PacketGuildSignReq&, CS_PacketGuildSignRes& answer) {
   auto place = Guilds::RequireMember(player, ERROR_GUILD_SIGN_FAILED);
-  Require(TurnToToday(player.My<Kept::Membership>().signedDay), ERROR_GUILD_SIGN_ALREADY);
+  Require(SetToToday(player.My<Kept::Membership>().signedDay), ERROR_GUILD_SIGN_ALREADY);
   const int points = player.server.catalogue.Value("GUILD_SIGN_POINTS");
   Guilds::AddContribution(player.server, player.usersn, points, points);
   const auto& gift = GiftFor(player, place.guild);
-  for (std::size_t thing : DrawItems(gift)) {
+  for (std::size_t thing : PickGiftItems(gift)) {
     const int count = Random(gift.min_.at(thing), gift.max_.at(thing) + 1);
     Bag::Reward(player.server, player.usersn, gift.dataid[thing], count);
     answer.itemcode.push_back(gift.dataid[thing]);
@@ -242,9 +242,10 @@ void BuyForPoints(Session& player, const CS_PacketGuildExchangeReq& request,
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);
 }
 
-const Handlers kAffairs{Answer(ChangeDuty), Answer(SetNotice), Answer(SetNeedsApproval), Answer(Rename),
-                        Answer(WearBadge),  Answer(Enlarge),   Answer(UnlockBadge),      Answer(TellProgress),
-                        Answer(Contribute), Answer(SignIn),    Answer(BuyForPoints)};
+const Handlers kAffairs{Answer(ChangeDuty),     Answer(SetNotice),    Answer(SetNeedsApproval),
+                        Answer(Rename),         Answer(WearBadge),    Answer(Enlarge),
+                        Answer(UnlockBadge),    Answer(TellProgress), Answer(Contribute),
+                        Answer(ClaimDailyGift), Answer(BuyForPoints)};
 
 }  // namespace
 

@@ -162,7 +162,7 @@ void ApplyToNewGuild(GameServer& server, int number) {
     if (!Guilds::Of(server, one->usersn) && one->My<Kept::Membership>().applied.empty()) free.push_back(one);
   if (free.empty()) return;  // retried hourly
   if (guild->awaited == kJoinANewOne && free.size() < 2 * kJoinANewOne) guild->awaited = 1;
-  TakeAny(free)->Ask<CS_PacketGuildAppReq>(0, [&](auto& request) { request.guildid = number; });
+  TakeRandom(free)->Ask<CS_PacketGuildAppReq>(0, [&](auto& request) { request.guildid = number; });
   if (--guild->awaited) server.After(kApart, [&server, number] { ApplyToNewGuild(server, number); });
 }
 
@@ -190,10 +190,12 @@ void AnswerPending(GameServer& server, int number) {
 
 void AnswerAllPending(GameServer& server) { ForEachRecord<Kept::Guild>(server, AnswerPending); }
 
-const Handlers kGuildFolk{
-    Starts(CreateClubs),   Starts([](GameServer& server) { Every(server, kHour, AnswerAllPending); }),
-    Hears(ReadNews),       Hears(AcceptApplicants),
-    Hears(HearInvitation), When(NoticeNewGuild)};
+const Handlers kGuildFolk{OnServerStart(CreateClubs),
+                          OnServerStart([](GameServer& server) { Every(server, kHour, AnswerAllPending); }),
+                          InhabitantReceives(ReadNews),
+                          InhabitantReceives(AcceptApplicants),
+                          InhabitantReceives(HearInvitation),
+                          When(NoticeNewGuild)};
 
 }  // namespace
 

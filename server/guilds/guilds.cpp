@@ -33,11 +33,11 @@ void SendLetter(GameServer& server, int usersn, const std::string& guild, const 
 }
 
 struct Invitations {  // sent in the last minutes
-  struct One {
+  struct Invitation {
     int usersn = 0, officer = 0;
     double sentAt = 0;
   };
-  std::vector<One> sent;
+  std::vector<Invitation> sent;
 };
 
 // Tells officers with open invitations that the player joined another guild.
@@ -70,7 +70,7 @@ void NoteArrival(Session& player, const Square::Arrived&) {
   me.seen = Now();
   UpdateRedDot(server, *guild, me);
   if (!std::exchange(player.notes.Of<Visit>().isTold, true))
-    Guilds::RefreshMembers(server, *guild, player.usersn);
+    Guilds::RefreshGuildPages(server, *guild, player.usersn);
 }
 
 void Dissolve(GameServer& server, int number) {
@@ -82,7 +82,7 @@ void Dissolve(GameServer& server, int number) {
   Guilds::UpdateOpenLists(server);
 }
 
-void AddListeners(Session& player, const GuildListeners& event) {
+void AddChatListeners(Session& player, const GuildListeners& event) {
   auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
   if (!guild) return;
   for (auto& member : guild->members) event.players.push_back(member->usersn);
@@ -92,7 +92,7 @@ void NoteDeparture(Session& player) {
   auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn));
   if (!guild) return;
   Guilds::Member(*guild, player.usersn)->seen = Now();
-  Guilds::RefreshMembers(player.server, *guild, player.usersn);
+  Guilds::RefreshGuildPages(player.server, *guild, player.usersn);
 }
 
 void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
@@ -108,8 +108,8 @@ void AddGuildInfo(GameServer& server, int usersn, PacketUserInfo& info) {
 
 const DeedListener kTogether{{.counted = CountDeed}};
 const PlayerListener kMembers{{.isShown = AddGuildInfo}};
-const Handlers kGuilds{When(AddListeners), When(NoteArrival), Leaves(NoteDeparture),
-                       Starts(Names::ReserveLooks<Kept::Guild>)};
+const Handlers kGuilds{When(AddChatListeners), When(NoteArrival), OnPlayerLeaving(NoteDeparture),
+                       OnServerStart(Names::ReserveLookalikes<Kept::Guild>)};
 
 }  // namespace
 
@@ -200,7 +200,7 @@ void Guilds::AddMember(GameServer& server, int number, int usersn) {
   member.usersn = usersn;
   member.duty = kPlain;
   member.joined = member.seen = Now();
-  RefreshMembers(server, guild, usersn);
+  RefreshGuildPages(server, guild, usersn);
   Deeds::Count(server, usersn, Deed::JoinGuild);
 }
 
@@ -208,7 +208,7 @@ void Guilds::Accept(GameServer& server, int number, int usersn) {
   auto& guild = *Find(server, number);
   AddMember(server, number, usersn);
   AddToLog(guild, server, usersn, GUILD_OPER::GUILD_OPER_ENTER);
-  SendOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
+  SendOrMail(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
 }
 
 void Guilds::AcceptWaiting(GameServer& server, int number) {
@@ -233,7 +233,7 @@ void Guilds::Remove(GameServer& server, int usersn) {
   std::erase_if(guild.members, [&](auto& member) { return member->usersn == usersn; });
   Dots::Clear(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
-  RefreshMembers(server, guild, usersn);
+  RefreshGuildPages(server, guild, usersn);
   AcceptWaiting(server, number);
   if (!guild.applicants.empty()) TellOfficers(server, guild);  // applicants may get the place
 }
@@ -249,7 +249,7 @@ void Guilds::Expel(GameServer& server, int usersn) {
   auto& guild = *Find(server, Of(server, usersn));
   AddToLog(guild, server, usersn, GUILD_OPER::GUILD_OPER_KICK);
   Remove(server, usersn);
-  SendOrWrite(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
+  SendOrMail(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK);
 }
 
 void Guilds::AddContribution(GameServer& server, int usersn, int forGuild, int contribution) {
@@ -264,13 +264,13 @@ void Guilds::AddContribution(GameServer& server, int usersn, int forGuild, int c
   AddPoints(mine.level, mine.exp, contribution, server.Rows<int>("contributelevellist"));
 
   auto& member = *Member(guild, usersn);
-  if (TurnToToday(member.day)) member.givenToday = 0;
+  if (SetToToday(member.day)) member.givenToday = 0;
   member.given += contribution;
   member.givenToday += contribution;
-  RefreshMembers(server, guild, usersn);
+  RefreshGuildPages(server, guild, usersn);
 }
 
-Guilds::Place Guilds::RequireMember(Session& player, ret_error_code outside) {
+Guilds::MemberAccess Guilds::RequireMember(Session& player, ret_error_code outside) {
   auto* guild = Find(player.server, Of(player.server, player.usersn));
   Require(guild, outside);
   auto& me = *Member(*guild, player.usersn);
@@ -317,13 +317,13 @@ void Guilds::TellAll(GameServer& server, const Kept::Guild& guild, GUILD_UPDATE_
     if (member->usersn != but) Tell(server, member->usersn, news);
 }
 
-void Guilds::RefreshMembers(GameServer& server, const Kept::Guild& guild, int but) {
+void Guilds::RefreshGuildPages(GameServer& server, const Kept::Guild& guild, int but) {
   constexpr double kBetweenNews = 2;
   UpdateOpenLists(server);
   for (auto& member : guild.members) {
     Session* player = server.FindPlayer(member->usersn);
     if (!player || player->isInhabitant || member->usersn == but) continue;
-    player->Pace("guild members", kBetweenNews, [](Session& player) {
+    player->RunRateLimited("guild members", kBetweenNews, [](Session& player) {
       Tell(player.server, player.usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);
     });
   }
@@ -336,14 +336,14 @@ void Guilds::TellOfficers(GameServer& server, const Kept::Guild& guild) {
   }
 }
 
-void Guilds::SendOrWrite(GameServer& server, int usersn, const std::string& guild, GUILD_UPDATE_TYPE news) {
+void Guilds::SendOrMail(GameServer& server, int usersn, const std::string& guild, GUILD_UPDATE_TYPE news) {
   const bool isOut = news == GUILD_UPDATE_TYPE::GUILD_UPDATE_KICK;
   const auto write = [=, &server] {
     SendLetter(server, usersn, guild, isOut ? "server_guild_out" : "server_guild_yes");
   };
   Tell(server, usersn, news);
   Session* player = server.FindPlayer(usersn);
-  player && !player->room ? WriteIfLost(*player, write) : write();
+  player && !player->room ? MailIfDisconnected(*player, write) : write();
 }
 
 }  // namespace Server

@@ -42,12 +42,12 @@ void Expel(GameServer& server, int usersn);
 void AddContribution(GameServer& server, int usersn, int forGuild, int contribution);
 
 // A member's guild, own record and rights. RequireMember refuses other players with the code `outside`.
-struct Place {
+struct MemberAccess {
   Kept::Guild& guild;
   Kept::GuildMember& me;
   const Qm::GuildRight& rights;
 };
-Place RequireMember(Session& player, Qm::ret_error_code outside);
+MemberAccess RequireMember(Session& player, Qm::ret_error_code outside);
 const Qm::GuildRight* Rights(GameServer& server, Qm::GUILDDUTY duty);  // null for a duty missing in the table
 bool MayAccept(GameServer& server, const Kept::GuildMember& member);
 int CountWithDuty(const Kept::Guild& guild, Qm::GUILDDUTY duty);
@@ -56,12 +56,12 @@ void AddToLog(Kept::Guild& guild, GameServer& server, int usersn, Qm::GUILD_OPER
 void Tell(GameServer& server, int usersn, Qm::GUILD_UPDATE_TYPE news);  // may also raise LooksChanged
 void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE news, int but = 0);
 // Makes clients reload the guild's page, which may be open.
-void RefreshMembers(GameServer& server, const Kept::Guild& guild, int but = 0);
+void RefreshGuildPages(GameServer& server, const Kept::Guild& guild, int but = 0);
 void UpdateOpenLists(GameServer& server);  // updates open lists of all guilds
 // Notifies officers who may accept applicants, and lights their red dot while there are any.
 void TellOfficers(GameServer& server, const Kept::Guild& guild);
 // Tells an accepted or expelled player: by letter if offline, or in a room, where clients show nothing.
-void SendOrWrite(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
+void SendOrMail(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
 
 }  // namespace Guilds
 

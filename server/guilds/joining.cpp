@@ -34,7 +34,7 @@ bool Has(const List& list, int number) {
 }
 bool IsFull(const Kept::Guild& guild) { return std::ssize(guild.members) >= guild.room; }
 
-void RequireRoom(Session& player, int number, ret_error_code full) {
+void RequireFreePlace(Session& player, int number, ret_error_code full) {
   auto& guild = *Guilds::Find(player.server, number);
   if (IsFull(guild)) Raise(player, GuildIsFull{number});
   Require(!IsFull(guild), full);
@@ -74,7 +74,7 @@ std::shared_ptr<GuildMemberInfo> PersonInfo(Session& reader, int usersn) {
   auto& server = reader.server;
   auto& membership = server.store.Get<Kept::Membership>(usersn);
   auto person = std::make_shared<GuildMemberInfo>();
-  Portray(*person, Players::Base(server, usersn));
+  FillPlayerFields(*person, Players::Base(server, usersn));
   person->contribute_level = membership.level;
   person->contribute_point = membership.exp;
   person->isonline = server.FindPlayer(usersn) && !Relations::HasBlocked(server, usersn, reader.usersn);
@@ -97,7 +97,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> FindByName(GameServer& server, const
 }
 
 // Limits searches, as they read every guild.
-bool MaySearch(Session& player) { return player.Allows("guild search", kSearchesPerMinute, 60); }
+bool MaySearch(Session& player) { return player.IsWithinRateLimit("guild search", kSearchesPerMinute, 60); }
 
 void List(Session& player, const CS_PacketGuildListReq&, CS_PacketGuildListRes& answer) {
   player.notes.Of<OpenList<Kept::Guild>>().NoteRequest();
@@ -202,7 +202,7 @@ Kept::GuildRequest& RequestOf(Kept::Guild& guild, int usersn) {
   return request;
 }
 
-void EndOldRequests(GameServer& server, int number) {
+void RefuseOldRequests(GameServer& server, int number) {
   constexpr int kRequestStays = 30 * kDay;
   auto* guild = Guilds::Find(server, number);
   if (!guild) return;
@@ -223,7 +223,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Require(guild, ERROR_GUILD_APP_NO_GUILD);
   Require(Players::Base(server, player.usersn).level >= server.catalogue.Value("JOIN_GUILD_LEVEL"),
           ERROR_GUILD_APP_NO_LEVEL);
-  RequireRoom(player, request.guildid, ERROR_GUILD_APP_MAX_MEMBER);
+  RequireFreePlace(player, request.guildid, ERROR_GUILD_APP_MAX_MEMBER);
   const bool isInvited = request.invited && Has(guild->invited, player.usersn);
   if (isInvited || !guild->needacp) {
     Guilds::AddMember(server, request.guildid, player.usersn);
@@ -234,7 +234,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   Require(!Has(mine.applied, request.guildid), ERROR_GUILD_APP_APPING);
   Require(std::ssize(mine.applied) < server.catalogue.Value("GUILD_MAX_APP_CNT"),
           ERROR_GUILD_APP_TOOMANY_APP);
-  Require(player.Allows("guild application", kRequestsPerMinute, 60), ERROR_GUILD_APP_FAILED);
+  Require(player.IsWithinRateLimit("guild application", kRequestsPerMinute, 60), ERROR_GUILD_APP_FAILED);
   mine.applied.push_back(request.guildid);
   guild->applicants.push_back(player.usersn);
   RequestOf(*guild, player.usersn).date = Now();
@@ -262,7 +262,7 @@ void AnswerApplicant(Session& player, const CS_PacketGuildAcpReq& request, CS_Pa
   Require(place.rights.JoinPermission, ERROR_GUILD_ACP_NO_DUTY);
   Require(Has(place.guild.applicants, request.targetsn), ERROR_GUILD_ACP_NO_APP);
   if (request.acp) {
-    RequireRoom(player, number, ERROR_GUILD_ACP_FULL);
+    RequireFreePlace(player, number, ERROR_GUILD_ACP_FULL);
     Guilds::Accept(server, number, request.targetsn);
   } else {
     Guilds::Refuse(server, number, request.targetsn);
@@ -281,8 +281,8 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   Require(server.FindPlayer(usersn), ERROR_GUILD_INVITE_OFFLINE);
   Require(Players::Base(server, usersn).level >= server.catalogue.Value("JOIN_GUILD_LEVEL"),
           ERROR_GUILD_INVITE_NOLEVEL);
-  Require(player.Allows("guild invitation", kInvitationsPerMinute, 60) &&
-              player.Allows(Format("guild invitation of {0}", usersn), kInvitationsOfOne, 60) &&
+  Require(player.IsWithinRateLimit("guild invitation", kInvitationsPerMinute, 60) &&
+              player.IsWithinRateLimit(Format("guild invitation of {0}", usersn), kInvitationsOfOne, 60) &&
               Relations::MayInterrupt(server, usersn, player.usersn, "guild invitations"),
           ERROR_GUILD_INVITE_FAILED);
   auto& invited = place.guild.invited;
@@ -296,11 +296,11 @@ void Invite(Session& player, const CS_PacketGuildInviteReq& request, CS_PacketGu
   question->guildid = Guilds::Of(server, player.usersn);
   question->guildname = place.guild.name;
   server.FindPlayer(usersn)->Send(*question);
-  server.notes.Of<RequestsToResend>().Note(usersn, player.usersn, question);
+  server.notes.Of<RequestsToResend>().Remember(usersn, player.usersn, question);
   Guilds::NoteInvitation(server, usersn, player.usersn);
 }
 
-void InviteAgain(Session& player, const FetchesMissed&) {
+void ResendInvitation(Session& player, const MissedMessagesRequested&) {
   constexpr double kUnnoticed = 2 * 60;  // seconds; older invitations are not repeated
   const auto question =
       player.server.notes.Of<RequestsToResend>().Latest<CS_PacketGuildInviteRes>(player.usersn, kUnnoticed);
@@ -336,11 +336,11 @@ const Handlers kJoining{
     Answer(DescribeOwn),
     Answer(AnswerApplicant),
     Answer(Invite),
-    When(InviteAgain),
+    When(ResendInvitation),
     Answer(Quit),
     Answer(Expel),
-    Starts([](GameServer& server) {
-      Every(server, kHour, [](GameServer& server) { ForEachRecord<Kept::Guild>(server, EndOldRequests); });
+    OnServerStart([](GameServer& server) {
+      Every(server, kHour, [](GameServer& server) { ForEachRecord<Kept::Guild>(server, RefuseOldRequests); });
     })};
 
 }  // namespace
@@ -349,7 +349,7 @@ void Guilds::UpdateOpenLists(GameServer& server) {
   constexpr double kBetweenNews = 5;
   for (Session* player : server.Players())
     if (player->notes.Of<OpenList<Kept::Guild>>().MayBeOpen())
-      player->Pace("all guilds", kBetweenNews, [](Session& reader) {
+      player->RunRateLimited("all guilds", kBetweenNews, [](Session& reader) {
         reader.Send<CS_PacketGuildListRes>(
             [&](auto& list) { list.guildinfo = FindByName(reader.server, ""); });
       });

@@ -13,15 +13,15 @@ constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // enough for twenty p
 constexpr int kLinesOfAnAddress = 512;                    // each is a file handle
 }  // namespace
 
-Callers::Callers(Serve serve) : serve(std::move(serve)) {
+ClientThreads::ClientThreads(Serve serve) : serve(std::move(serve)) {
   threads.reserve(kThreads);
-  Start();
+  StartThread();
 }
 
 // If no thread can be started, clients wait for the existing ones.
-void Callers::Start() {
+void ClientThreads::StartThread() {
   try {
-    threads.emplace_back([this] { Work(); });
+    threads.emplace_back([this] { ServeClients(); });
     most = kThreads;
   } catch (const std::system_error& error) {
     if (threads.empty()) throw;
@@ -31,7 +31,7 @@ void Callers::Start() {
   }
 }
 
-void Callers::Add(const std::string& address, int socket) {
+void ClientThreads::Add(const std::string& address, int socket) {
   std::lock_guard lock(mutex);
   Address& from = addresses[address];
   if (hasEnded || from.lines >= kLinesOfAnAddress) {
@@ -44,15 +44,15 @@ void Callers::Add(const std::string& address, int socket) {
     ++woken;
     changed.notify_one();
   } else if (threads.size() < kThreads) {
-    Start();
+    StartThread();
   }
 }
 
-bool Callers::AreOthersWaiting(const Address& address) const {
+bool ClientThreads::AreOthersWaiting(const Address& address) const {
   return address.lines > kThreadsOfAnAddress || busy == most;
 }
 
-Callers::Addresses::iterator Callers::NextAddress() {
+ClientThreads::Addresses::iterator ClientThreads::NextAddress() {
   auto turn = addresses.upper_bound(latest);
   for (std::size_t tried = 0; tried < addresses.size(); ++tried, ++turn) {
     if (turn == addresses.end()) turn = addresses.begin();
@@ -62,7 +62,7 @@ Callers::Addresses::iterator Callers::NextAddress() {
   return addresses.end();
 }
 
-void Callers::Work() {
+void ClientThreads::ServeClients() {
   for (std::unique_lock lock(mutex); !hasEnded;) {
     const auto from = NextAddress();
     if (from == addresses.end()) {
@@ -77,14 +77,14 @@ void Callers::Work() {
     from->second.waiting.pop_front();
     ++busy;
     lock.unlock();
-    Guarded("an HTTP caller", [&] { serve(socket, from->second); });
+    RunGuarded("an HTTP caller", [&] { serve(socket, from->second); });
     lock.lock();
     --busy;
     if (!--from->second.lines) addresses.erase(from);
   }
 }
 
-void Callers::End() {
+void ClientThreads::End() {
   {
     std::lock_guard lock(mutex);
     hasEnded = true;

@@ -12,7 +12,7 @@
 #include <thread>
 #include <vector>
 
-class Callers {
+class ClientThreads {
  public:
   struct Address {
     std::deque<int> waiting;  // sockets
@@ -21,8 +21,8 @@ class Callers {
   };
   using Serve = std::function<void(int socket, Address& from)>;  // must close `socket`
 
-  explicit Callers(Serve serve);
-  ~Callers() { End(); }
+  explicit ClientThreads(Serve serve);
+  ~ClientThreads() { End(); }
   void Add(const std::string& address, int socket);
   bool AreOthersWaiting(const Address& address) const;  // true if clients wait for a thread
   bool HaveEnded() const { return hasEnded; }
@@ -32,8 +32,8 @@ class Callers {
 
  private:
   using Addresses = std::map<std::string, Address>;
-  void Start();
-  void Work();
+  void StartThread();
+  void ServeClients();
   Addresses::iterator NextAddress();
 
   const Serve serve;

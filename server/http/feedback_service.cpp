@@ -272,7 +272,7 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
   const std::string pictures = "feedback/pictures/", picturesUrl = web.Url() + pictures;
   web.Serve("/" + pictures, folder);
   const auto admits = [&game](const HttpServer::Request& request) {
-    return Uploads::IsTicket(game, request.ticket);
+    return Uploads::IsKnownTicket(game, request.ticket);
   };
   for (const Operation& operation : kOperations) {
     const auto answer = [=, &game, &operation](const HttpServer::Request& request) {
@@ -285,7 +285,7 @@ void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder,
       Json reply = Reply(kFault.status);
       const auto run = [&] { reply = Run(operation, form); };
       if (!operation.isJob)
-        Guarded("a form of customer service", run);
+        RunGuarded("a form of customer service", run);
       else if (!game.Do(run))
         reply = Reply(kFault.status);  // the job was rolled back
       return ToAnswer(reply);

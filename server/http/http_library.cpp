@@ -20,19 +20,19 @@ constexpr int kLook = 50;         // milliseconds between checks of a wait's lim
 constexpr std::int64_t kLargestRequest = HttpLibrary::kLargestPost + (64 << 10);
 constexpr std::int64_t kMostArriving = 512 << 20, kSmallRequest = 1 << 20;
 
-struct Patience {
+struct WaitLimits {
   double seconds;         // to wait for a client
   double bytesPerSecond;  // extend `seconds` by one
 };
-constexpr Patience kUsual{10, 4 << 10}, kWhileOthersWait{3, 32 << 10};
+constexpr WaitLimits kUsual{10, 4 << 10}, kWhileOthersWait{3, 32 << 10};
 
-double Seconds() {
+double SecondsNow() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
 class ClientStream : public httplib::Stream {
  public:
-  ClientStream(int descriptor, Callers& callers, Callers::Address& address)
+  ClientStream(int descriptor, ClientThreads& callers, ClientThreads::Address& address)
       : descriptor(descriptor), callers(callers), address(address) {}
   ~ClientStream() override {
     CountArrived(-arrived);
@@ -44,7 +44,7 @@ class ClientStream : public httplib::Stream {
     CountArrived(-arrived);
     waited = 0;
     const bool begins = !hasFailed && !callers.HaveEnded() && (taken < filled || Wait(POLLIN, kIdle));
-    began = Seconds();
+    began = SecondsNow();
     return begins;
   }
 
@@ -52,13 +52,13 @@ class ClientStream : public httplib::Stream {
   bool is_writable() const override { return true; }
   ssize_t read(char* to, std::size_t size) override {
     if (taken == filled) {
-      if (Seconds() - began > kRequest || arrived > kLargestRequest || ExceedsShare()) return Fail();
+      if (SecondsNow() - began > kRequest || arrived > kLargestRequest || ExceedsShare()) return Fail();
       const ssize_t more =
           Transfer(POLLIN, [&] { return ::recv(descriptor, buffer.data(), buffer.size(), MSG_DONTWAIT); });
       if (more <= 0) return more;
       taken = 0, filled = static_cast<std::size_t>(more);
       CountArrived(more);
-      EarnTime(more);
+      ExtendWait(more);
     }
     const std::size_t now = std::min(size, filled - taken);
     std::copy_n(buffer.data() + taken, now, to);
@@ -80,7 +80,9 @@ class ClientStream : public httplib::Stream {
   socket_t socket() const override { return descriptor; }
 
  private:
-  Patience CurrentPatience() const { return callers.AreOthersWaiting(address) ? kWhileOthersWait : kUsual; }
+  WaitLimits CurrentWaitLimits() const {
+    return callers.AreOthersWaiting(address) ? kWhileOthersWait : kUsual;
+  }
 
   void CountArrived(std::int64_t bytes) {
     arrived += bytes, address.arriving += bytes, callers.arriving += bytes;
@@ -90,25 +92,25 @@ class ClientStream : public httplib::Stream {
     return arrived > kSmallRequest && address.arriving > kMostArriving - callers.arriving;
   }
 
-  void EarnTime(std::int64_t bytes) {
-    waited = std::max(0., waited - static_cast<double>(bytes) / CurrentPatience().bytesPerSecond);
+  void ExtendWait(std::int64_t bytes) {
+    waited = std::max(0., waited - static_cast<double>(bytes) / CurrentWaitLimits().bytesPerSecond);
   }
   // Extends the wait by the bytes that the client has received meanwhile.
   void CountDelivered() {
     int left = 0;
     if (::ioctl(descriptor, SIOCOUTQ, &left) != 0) return;
-    EarnTime(std::exchange(underway, left) - left);
+    ExtendWait(std::exchange(underway, left) - left);
   }
 
   bool Wait(short event, double most = INFINITY) {
-    for (double from = Seconds(), last = from;;) {
+    for (double from = SecondsNow(), last = from;;) {
       pollfd one{descriptor, event, 0};
       const bool isReady = ::poll(&one, 1, kLook) > 0;
-      const double now = Seconds();
+      const double now = SecondsNow();
       waited += now - std::exchange(last, now);
       if (event == POLLOUT) CountDelivered();
       if (isReady) return true;
-      if (now - from > most || waited > CurrentPatience().seconds || callers.HaveEnded()) return false;
+      if (now - from > most || waited > CurrentWaitLimits().seconds || callers.HaveEnded()) return false;
     }
   }
 
@@ -138,8 +140,8 @@ class ClientStream : public httplib::Stream {
 
   const int descriptor;
   bool hasFailed = false;
-  Callers& callers;
-  Callers::Address& address;
+  ClientThreads& callers;
+  ClientThreads::Address& address;
   std::array<char, 16 << 10> buffer;
   std::size_t taken = 0, filled = 0;
   std::int64_t underway = 0;  // bytes sent but not received yet
@@ -165,7 +167,7 @@ void HttpLibrary::Begin() {
 void HttpLibrary::Accept() {
   PendingConnections silent(svr_sock_,
                             [this](const std::string& address, int caller) { callers.Add(address, caller); });
-  while (!callers.HaveEnded()) Guarded("new HTTP callers", [&] { silent.Poll(); });
+  while (!callers.HaveEnded()) RunGuarded("new HTTP callers", [&] { silent.Poll(); });
 }
 
 void HttpLibrary::End() {
@@ -175,7 +177,7 @@ void HttpLibrary::End() {
 }
 
 // While others wait, closes each connection after one request.
-void HttpLibrary::Serve(int socket, Callers::Address& from) {
+void HttpLibrary::Serve(int socket, ClientThreads::Address& from) {
   ClientStream line(socket, callers, from);
   auto answer = [&](auto& caller, bool closes, bool& isLast, auto prepare) {
     if constexpr (requires { process_request(caller, closes, isLast, prepare); }) {

@@ -19,8 +19,8 @@ class HttpLibrary : public httplib::Server {
 
  private:
   void Accept();
-  void Serve(int socket, Callers::Address& from);
+  void Serve(int socket, ClientThreads::Address& from);
 
-  Callers callers{[this](int socket, Callers::Address& from) { Serve(socket, from); }};
+  ClientThreads callers{[this](int socket, ClientThreads::Address& from) { Serve(socket, from); }};
   std::thread accepting;
 };

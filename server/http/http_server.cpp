@@ -133,7 +133,7 @@ struct HttpServer::Inner {
     Request head{.method = request.method, .path = request.path, .address = request.remote_addr};
     const std::string host = request.get_header_value("Host");
     head.host = host.substr(0, host.find(':'));
-    if (!IsHost(head.host)) head.host = request.local_addr;
+    if (!IsHostName(head.host)) head.host = request.local_addr;
     const std::string right = request.get_header_value("Authorization");
     if (const auto words = Split(right, ' '); words.size() == 2 && words[0] == "Bearer")
       head.ticket = words[1];
@@ -141,7 +141,7 @@ struct HttpServer::Inner {
   }
 
   // Returns an error status, or 0. Requires a length, on which the library's limit relies.
-  int RefuseUnread(const httplib::Request& request) const {
+  int CheckHeaders(const httplib::Request& request) const {
     if (request.method == "GET" || request.method == "HEAD") return 0;
     if (!request.has_header("Content-Length") || request.has_header("Transfer-Encoding") ||
         request.has_header("Content-Encoding"))
@@ -186,7 +186,7 @@ HttpServer::HttpServer(int port, const std::string& host) : inner(std::make_uniq
   library.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
     if (request.get_header_value("Content-Type").starts_with("application/x-www-form-urlencoded"))
       const_cast<httplib::Request&>(request).headers.find("Content-Type")->second = kLongForm;
-    const int refusal = inner->RefuseUnread(request);
+    const int refusal = inner->CheckHeaders(request);
     if (!refusal) return httplib::Server::HandlerResponse::Unhandled;
     response.status = refusal;
     return httplib::Server::HandlerResponse::Handled;

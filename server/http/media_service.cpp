@@ -76,7 +76,7 @@ void Upload(const Form& form, Json& reply) {
   upload.goals = form.Number("goals");
   upload.gamemode = form.Number("gamemode");
   upload.bytes = static_cast<int>(form.File().size());
-  form.RunAsPlayer([&](Session& player) { Uploads::Admit(player, form.Address(), upload); });
+  form.RunAsPlayer([&](Session& player) { Uploads::CheckUpload(player, form.Address(), upload); });
   Uploads::CheckContent(upload, form.File());
   upload.md5 = Md5(form.File());
   TemporaryFile file(form.service.folder, form.File());
@@ -101,7 +101,7 @@ void Delete(const Form& form, Json&) {
 
 void ServeForm(HttpServer& web, const Service& service, const char* path, void (*run)(const Form&, Json&)) {
   const auto admits = [=](const HttpServer::Request& request) {
-    return Uploads::IsTicket(service.game, TicketOf(request));
+    return Uploads::IsKnownTicket(service.game, TicketOf(request));
   };
   const auto answer = [=](const HttpServer::Request& request) {
     Json reply = Json::Object({{"errorno", true}, {"info", ""}});

@@ -34,7 +34,7 @@ void PendingConnections::Poll() {
     auto& line = lines[i + 1];
     const Received heard = line.revents || !line.events ? PeekRequest(line.fd) : Received::Nothing;
     if (heard == Received::All) {
-      const Caller caller = callers[i];
+      const PendingClient caller = callers[i];
       const int socket = line.fd;
       Remove(i);
       ready(caller.address, socket);
@@ -80,8 +80,9 @@ bool PendingConnections::AcceptOne() {
   char address[INET_ADDRSTRLEN] = "";
   ::inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
   if (PeekRequest(socket) == Received::All) return ready(address, socket), true;
-  if (std::ranges::count(callers, address, &Caller::address) >= kMostOfAnAddress)
-    Close(static_cast<std::size_t>(std::ranges::find(callers, address, &Caller::address) - callers.begin()));
+  if (std::ranges::count(callers, address, &PendingClient::address) >= kMostOfAnAddress)
+    Close(static_cast<std::size_t>(std::ranges::find(callers, address, &PendingClient::address) -
+                                   callers.begin()));
   callers.push_back({address, Clock::now()});
   lines.push_back({socket, POLLIN, 0});
   return true;

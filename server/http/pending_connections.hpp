@@ -19,7 +19,7 @@ class PendingConnections {
 
  private:
   using Clock = std::chrono::steady_clock;
-  struct Caller {
+  struct PendingClient {
     std::string address;
     Clock::time_point since;
   };
@@ -31,6 +31,6 @@ class PendingConnections {
   void Close(std::size_t caller);
 
   const Ready ready;
-  std::vector<Caller> callers;
+  std::vector<PendingClient> callers;
   std::vector<pollfd> lines;  // [0] listens, then one per caller
 };

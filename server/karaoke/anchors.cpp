@@ -53,7 +53,7 @@ int PriceOf(GameServer& server, int usersn) {
 std::shared_ptr<AnchorInfo> Describe(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   auto info = std::make_shared<AnchorInfo>();
-  Portray(*info, base);
+  FillPlayerFields(*info, base);
   info->id = usersn;
   info->poplevel = base.popularlevel;
   info->popexp = base.popularexp;
@@ -76,7 +76,7 @@ std::shared_ptr<AnchorInfo> Describe(Room& room) {
 }
 
 void TellIfAnchor(Session& player, const CS_PacketAmIZhuboReq&, CS_PacketAmIZhuboRes& answer) {
-  answer.iszhubo = Anchors::Is(player.server, player.usersn);
+  answer.iszhubo = Anchors::IsAnchor(player.server, player.usersn);
   if (!answer.iszhubo) return;
   answer.anchorinfo = Describe(player.server, player.usersn);
   answer.anchorinfo->channelno = player.channel;
@@ -123,7 +123,7 @@ void RequestSong(Room& room, Session& player, const CS_PacketAchorAddsongReq& re
           ERROR_ANCHOR_ADD_SONG_ALREADY);
   Require(Karaoke::Song(room.server, request.musicid), ERROR_OPERATE_FAILED);
   Require(Queue(room).size() < kLongestQueue, kSongListFull);
-  Require(player.Allows("request", kTimes, kSeconds), ERROR_ROOM_ACTION_CD);
+  Require(player.IsWithinRateLimit("request", kTimes, kSeconds), ERROR_ROOM_ACTION_CD);
   AnchorSong song;
   song.musicid = request.musicid;
   song.usersn = player.usersn;
@@ -131,7 +131,7 @@ void RequestSong(Room& room, Session& player, const CS_PacketAchorAddsongReq& re
   song.sec = Now();
   song.mcash = player.usersn == anchor ? 0 : PriceOf(room.server, anchor);
   Prices::RequireShown(request.price, song.mcash);
-  Spending::Hold(player, MONEYTYPE::MCASH, song.mcash, ERROR_ANCHOR_ADD_SONG_NOMONEY);
+  Spending::PayRefundable(player, MONEYTYPE::MCASH, song.mcash, ERROR_ANCHOR_ADD_SONG_NOMONEY);
   player.My<Kept::PaidRequests>().diamonds += song.mcash;
   Queue(room).push_back(song);
   room.Tell<CS_PacketAchorAddsongRes>([&](auto& push) {
@@ -164,7 +164,7 @@ void SetPrice(Room& room, Session& player, const CS_PacketAchorSetPriceReq& requ
   constexpr int kTimes = 3, kSeconds = 5;
   auto& values = room.server.catalogue;
   Require(Anchors::Of(room) == player.usersn, ERROR_OPERATE_FAILED);
-  Require(player.Allows("price", kTimes, kSeconds), ERROR_ROOM_ACTION_CD);
+  Require(player.IsWithinRateLimit("price", kTimes, kSeconds), ERROR_ROOM_ACTION_CD);
   Require(request.mcash >= values.Value("ANCHOR_COST_limit") &&
               request.mcash <= values.Value(Format("ANCHOR_COST_{0}", LevelOf(room.server, player.usersn))),
           ERROR_ANCHOR_SET_PRICE_INVALID);
@@ -193,14 +193,14 @@ void CloseWithAnchor(Room& room, int usersn) {
   for (auto& queue = Queue(room); std::ssize(queue) > (room.IsWaiting() ? 0 : 1); queue.pop_back())
     Anchors::PayOrRefund(room, queue.back(), false);
   room.After(0, [](Room& room) {
-    std::vector<int> slots = room.Dancers();  // the room closes with the last one
+    std::vector<int> slots = room.DancerSlots();  // the room closes with the last one
     for (int slot : slots) Rooms::Kick(room, slot);
   });
 }
 
 // Refreshes the lobby's list of anchors' rooms.
 void RefreshLobby(Room& room) {
-  if (Anchors::Of(room)) Lobby::RepeatRequest(room.server, *Message::New<CS_PacketAchorInfoReq>());
+  if (Anchors::Of(room)) Lobby::SimulateRequestForAll(room.server, *Message::New<CS_PacketAchorInfoReq>());
 }
 
 // Sends singers their anchor status, in a later job since the new stars are counted in this one.
@@ -219,7 +219,7 @@ void RefundOldRequests(GameServer& server) {
 }
 
 const RoomListener kStudios{{.left = CloseWithAnchor, .closes = RefreshLobby, .roundEnds = TellNewAnchors}};
-const Handlers kAnchors{Starts(RefundOldRequests),
+const Handlers kAnchors{OnServerStart(RefundOldRequests),
                         Answer(TellIfAnchor),
                         Answer(ListRooms),
                         InRoom<CS_PacketRoomAnchorMucicRes>(TellAboutAnchor),
@@ -229,7 +229,7 @@ const Handlers kAnchors{Starts(RefundOldRequests),
 
 }  // namespace
 
-bool Anchors::Is(GameServer& server, int usersn) {
+bool Anchors::IsAnchor(GameServer& server, int usersn) {
   return server.store.Get<Kept::Anchor>(usersn).appointed ||
          KaraokeStars(server, usersn) >= server.catalogue.Value("ANCHOR_STARS");
 }
@@ -244,7 +244,7 @@ int Anchors::Price(Room& room) { return PriceOf(room.server, Of(room)); }
 
 Room& Anchors::OpenRoom(Session& player) {
   GameServer& server = player.server;
-  Require(Is(server, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
+  Require(IsAnchor(server, player.usersn), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   if (Room* open = Rooms::FindByPlayer(server, player.usersn); open && Of(*open) == player.usersn)
     return *open;
   PacketRoomInfo settings;

@@ -7,7 +7,7 @@ namespace Server::Anchors {
 
 constexpr int kOwnRoom = 0;  // room number that opens the anchor's room
 
-bool Is(GameServer& server, int usersn);
+bool IsAnchor(GameServer& server, int usersn);
 void Appoint(GameServer& server, int usersn);  // regardless of stars
 int Of(Room& room);                            // anchor; 0 in other rooms
 int Price(Room& room);                         // diamonds per request

@@ -28,7 +28,7 @@ void Karaoke::Comment(Session& player, const CS_PacketEvaluateMediaReq& request,
   told->content = answer.content;
   told->res = ERROR_EVALUATE_MEDIA_NOTICE;
   for (Session* other : room->sessions)
-    if (other && other != &player && Talk::Reaches(player.usersn, *other)) other->Send(*told);
+    if (other && other != &player && Talk::CanReach(player.usersn, *other)) other->Send(*told);
 }
 
 namespace {
@@ -43,12 +43,13 @@ void CommentOnSong(Session& me, const CS_PacketGameInGameRes& push) {
   const auto sentences = Split(all, '|');
   me.Ask<CS_PacketEvaluateMediaReq>(0, [&](auto& request) {
     request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
-    request.content = Pens::JoinComment(Pens::CodeInUse(me.server, me.usersn, PENBG_TYPE::TYPE_COLOR_PEN),
-                                        std::string(AnyOf(sentences)));
+    request.content =
+        Pens::JoinComment(Pens::ChosenPenOrBubble(me.server, me.usersn, PENBG_TYPE::TYPE_COLOR_PEN),
+                          std::string(PickRandom(sentences)));
   });
 }
 
-const Handlers kComments{Hears(CommentOnSong)};
+const Handlers kComments{InhabitantReceives(CommentOnSong)};
 
 }  // namespace
 

@@ -15,7 +15,7 @@ struct SongQueue {
   std::vector<AnchorSong> songs;
 };
 
-bool TakesTurns(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_KTV; }
+bool HasSingingTurns(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_KTV; }
 
 std::shared_ptr<Message> DescribeQueue(Room& room) {
   if (Anchors::Of(room)) {
@@ -52,12 +52,12 @@ void RemoveSong(Room& room, int owner, int by, bool hasMadeWay = false) {
 
 bool MayChange(Session& player) {
   constexpr int kTimes = 10, kSeconds = 5;
-  return player.Allows("karaoke", kTimes, kSeconds);
+  return player.IsWithinRateLimit("karaoke", kTimes, kSeconds);
 }
 
 // Replaces the player's waiting song, if any; the current song stays.
 void SelectSong(Room& room, Session& player, const CS_PacketRoomSelectSongReq& request) {
-  if (!TakesTurns(room) || !Song(room.server, request.song) || !MayChange(player)) return;
+  if (!HasSingingTurns(room) || !Song(room.server, request.song) || !MayChange(player)) return;
   auto& queue = Queue(room);
   auto waiting = queue.begin() + (Singer(room) ? 1 : 0);
   if (auto own = std::ranges::find(waiting, queue.end(), player.usersn, &AnchorSong::usersn);
@@ -76,7 +76,7 @@ void SelectSong(Room& room, Session& player, const CS_PacketRoomSelectSongReq& r
 
 void DeleteSong(Room& room, Session& player, const CS_PacketRoomDeleteSongReq& request) {
   const int owner = request.usersn ? request.usersn : player.usersn;
-  if (!TakesTurns(room) || (owner != player.usersn && player.usersn != room.info.mastersn)) return;
+  if (!HasSingingTurns(room) || (owner != player.usersn && player.usersn != room.info.mastersn)) return;
   RemoveSong(room, owner, player.usersn);
 }
 
@@ -107,7 +107,7 @@ void Reseat(Room& room, int slot, EPOS pos) {
 }
 
 void TakeSeat(Room& room, Session& player, const CS_PacketRoomSetPosReq& request) {
-  const bool mayChoose = TakesTurns(room) || (Anchors::Of(room) && request.pos == EPOS::E_OBSERVE);
+  const bool mayChoose = HasSingingTurns(room) || (Anchors::Of(room) && request.pos == EPOS::E_OBSERVE);
   Require(mayChoose, ERROR_OPERATE_FAILED);
   Require(MayChange(player), ERROR_ROOM_ACTION_CD);
   Reseat<CS_PacketRoomSetPosRes>(room, room.SlotOf(player.usersn), request.pos);
@@ -131,9 +131,9 @@ void OpenSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& req
   });
 }
 
-// The current singer's song is ended by GoOnWithout.
+// The current singer's song is ended by RemoveSinger.
 void RemoveSongOf(Room& room, int usersn) {
-  if (TakesTurns(room) && Singer(room) != usersn) RemoveSong(room, usersn, usersn);
+  if (HasSingingTurns(room) && Singer(room) != usersn) RemoveSong(room, usersn, usersn);
 }
 
 const RoomListener kForgetting{{.left = RemoveSongOf}};

@@ -32,7 +32,7 @@ struct SingingState {
 };
 
 void ChooseSong(Room& room, Session& me) {
-  const int song = AnyOf(room.server.Rows<KSongInfo>("ksong")).id;
+  const int song = PickRandom(room.server.Rows<KSongInfo>("ksong")).id;
   if (Anchors::Of(room)) return me.Ask<CS_PacketAchorAddsongReq>(0, [&](auto& ask) { ask.musicid = song; });
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
 }
@@ -109,9 +109,9 @@ void UpdateRoom(Room& room) {
   if (singers.empty()) {  // a real anchor, or no inhabitants
     if (fans.empty() || !Queue(room).empty() || quiet < kWishes) return;
     quietSince = Time::Real();
-    return PayForSong(room, *AnyOf(fans));
+    return PayForSong(room, *PickRandom(fans));
   }
-  Session& somebody = *AnyOf(singers);
+  Session& somebody = *PickRandom(singers);
   TakeFreeSeat(room, somebody);
   if (Queue(room).empty()) {
     if (quiet < kLetsPeopleChoose) return;
@@ -138,7 +138,7 @@ void LikeSong(Session& me, const CS_PacketGameInGameRes& push) {
 }
 
 const RoomListener kWelcoming{{.entered = DelayNextSong}};
-const Handlers kSingers{Hears(LikeSong)};
+const Handlers kSingers{InhabitantReceives(LikeSong)};
 
 }  // namespace
 

@@ -30,7 +30,7 @@ struct Turn {
   int likes = 0, dislikes = 0, presents = 0;
   double began = 0, halfway = 0, lastLine = 0;  // Time::Real
 
-  bool IsRated() const { return std::ssize(rates) == lines; }
+  bool AreAllLinesRated() const { return std::ssize(rates) == lines; }
 };
 
 struct MixingDesk {
@@ -99,12 +99,12 @@ void EndSong(Room& room, bool isWhole) {
 }
 
 // Ends the song if the client does not report its end.
-void EndUnreported(Room& room, int serial, double latest) {
+void EndUnreportedSong(Room& room, int serial, double latest) {
   Turn& turn = TurnOf(room);
   if (turn.serial != serial) return;
   const double left = std::min(latest, turn.lastLine + kBetweenLines) - Time::Real();
-  if (left <= 0) return EndSong(room, turn.IsRated());
-  room.After(left, [=](Room& room) { EndUnreported(room, serial, latest); });
+  if (left <= 0) return EndSong(room, turn.AreAllLinesRated());
+  room.After(left, [=](Room& room) { EndUnreportedSong(room, serial, latest); });
 }
 
 template <class Push>
@@ -113,7 +113,8 @@ void Vote(Room& room, Session& player, int Turn::* votes) {
   Require(Singer(room), kNobodySings);
   Require(Singer(room) != player.usersn, ERROR_MEDIA_PRAISELIMIT);
   Require(!Relations::HasBlocked(room.server, Singer(room), player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
-  Require(player.Allows("vote", 1, room.server.catalogue.Value("COMMENT_CD") - kSlack), kVotesTooFast);
+  Require(player.IsWithinRateLimit("vote", 1, room.server.catalogue.Value("COMMENT_CD") - kSlack),
+          kVotesTooFast);
   ++(TurnOf(room).*votes);
   room.Tell<Push>([&](auto& push) { push.slot = room.SlotOf(player.usersn); });
 }
@@ -164,7 +165,7 @@ void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
       mix->sound_effect < 0 || mix->sound_effect > kLastReverb)
     return;
   room.notes.Of<MixingDesk>().mixes[player.usersn] = *mix;
-  player.Pace("mix", kBetweenChanges, [](Session& player) {
+  player.RunRateLimited("mix", kBetweenChanges, [](Session& player) {
     if (Room* room = Rooms::Of(player); room && Singer(*room) == player.usersn)
       room->Tell(*SingersMix(*room), &player);
   });
@@ -180,14 +181,14 @@ void SendMix(Room& room, Session& player, const CS_PacketSetSongRes&) {
 void ForwardLag(Room& room, Session& player, const CS_PacketIAMKAReq& request) {
   constexpr int kWorst = 2, kTimes = 2, kSeconds = 1;
   if (player.usersn != Singer(room) && player.usersn != Anchors::Of(room)) return;
-  if (!player.Allows("lag", kTimes, kSeconds)) return;
+  if (!player.IsWithinRateLimit("lag", kTimes, kSeconds)) return;
   room.Tell<CS_PacketIAMKARes>([&](auto& push) {
     push.usersn = player.usersn;
     push.level = std::clamp(request.level, 0, kWorst);
   });
 }
 
-void GoOnWithout(Room& room, int usersn) {
+void RemoveSinger(Room& room, int usersn) {
   room.notes.Of<MixingDesk>().mixes.erase(usersn);
   if (Singer(room) != usersn) return;
   EndSong(room, false);
@@ -196,7 +197,7 @@ void GoOnWithout(Room& room, int usersn) {
   TellQueue(room);
 }
 
-const RoomListener kGoingOn{{.left = GoOnWithout}};
+const RoomListener kGoingOn{{.left = RemoveSinger}};
 const Handlers kTurns{
     InRoom<CS_PacketRoomPraiseRes>(LikeSinger), InRoom<CS_PacketRoomNegativeRes>(DislikeSinger),
     InRoom<CS_PacketSetSongReq>(SetMix),        InRoom<CS_PacketSetSongReq>(SendMix),
@@ -228,7 +229,7 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   room.Tell(*push);  // offline clients see the song when they return
   const double over = Time::Real() + song->duration;
   room.After(song->duration + kBeyondSong,
-             [=](Room& room) { EndUnreported(room, serial, over + kLongestBeyondSong); });
+             [=](Room& room) { EndUnreportedSong(room, serial, over + kLongestBeyondSong); });
   Rooms::UpdateLobby(room);
 }
 
@@ -238,7 +239,7 @@ void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) 
   if (turn.singer != player.usersn) return;
   auto told = std::make_shared<PacketInGameEcho>();
   for (PANJUNG rate : echo.panding) {
-    if (turn.IsRated() || rate < PANJUNG::MISS || rate > PANJUNG::PERFECT) break;
+    if (turn.AreAllLinesRated() || rate < PANJUNG::MISS || rate > PANJUNG::PERFECT) break;
     turn.rates.push_back(rate);
     turn.tally->Count(rate);
     told->panding.push_back(rate);

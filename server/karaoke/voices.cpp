@@ -86,13 +86,13 @@ void Sing(Session& me, const CS_PacketGameStartRes&) {
 }
 
 // Anchors may speak between songs too.
-void AllowSingers(Session& speaker, const WantsToSpeak& wish) {
+void AllowSingers(Session& speaker, const SpeakPermissionQuery& wish) {
   Room* room = Rooms::Of(speaker);
   if (room && (Karaoke::Singer(*room) == speaker.usersn || Anchors::Of(*room) == speaker.usersn))
     wish.hasTheWord = true;
 }
 
-const Handlers kVoices{Hears(Sing), When(AllowSingers)};
+const Handlers kVoices{InhabitantReceives(Sing), When(AllowSingers)};
 
 }  // namespace
 

@@ -14,7 +14,7 @@ using namespace Qm;
 
 namespace {
 
-void RequireLightRecording(std::string_view bytes) {
+void RequireSmallRecording(std::string_view bytes) {
   constexpr int kFirstWithTexts = 2;
   ByteReader file(bytes);
   const auto version = file.Get<std::int32_t>();
@@ -31,7 +31,7 @@ void RequireLightRecording(std::string_view bytes) {
   if (round->roominfo->gamemode == GAMEMODE::SINGLE_GAMEMODE_KSONG)
     Message::Read<KTVGameRecord>(file.GetText());
   else
-    Moments::RequireCalm(*Message::Read<DanceGameBaseRecord>(file.GetText()));
+    Moments::RequirePlausibleRates(*Message::Read<DanceGameBaseRecord>(file.GetText()));
 }
 
 }  // namespace
@@ -42,7 +42,7 @@ void Uploads::CheckContent(const Kept::Upload& upload, std::string_view bytes) {
     if (upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO))
       RequireSmallPicture(bytes);
     else
-      RequireLightRecording(bytes);
+      RequireSmallRecording(bytes);
   } catch (const std::exception&) {
     throw Refused("server_media_form");
   }

@@ -36,9 +36,9 @@ void ClearHeadIcon(Session& player, const UploadDeleted& news) {
 }
 
 // Nothing to do: SetHeadIcon handles the upload.
-void NoteChange(Session&, const CS_PacketUpdateHeader&) {}
+void IgnoreNotice(Session&, const CS_PacketUpdateHeader&) {}
 
-const Handlers kHeadPictures{When(SetHeadIcon), When(ClearHeadIcon), On<CS_PacketUpdateHeader>(NoteChange)};
+const Handlers kHeadPictures{When(SetHeadIcon), When(ClearHeadIcon), On<CS_PacketUpdateHeader>(IgnoreNotice)};
 
 }  // namespace
 

@@ -25,14 +25,14 @@ constexpr int kCommentsAMinute = 20;
 constexpr float kLongestSong = 3600;  // seconds
 constexpr int kNumberBits = 32;       // a record's id: its upload's id, then its own number
 
-Kept::Opinions& Of(GameServer& server, std::uint64_t id) {
+Kept::Opinions& OpinionsOf(GameServer& server, std::uint64_t id) {
   return server.store.Get<Kept::Opinions>(static_cast<int>(id));
 }
 
 // Call after each change.
 void UpdateSums(GameServer& server, std::uint64_t id) {
   using enum MEDIA_RECORD_TYPE;
-  const auto& opinions = Of(server, id);
+  const auto& opinions = OpinionsOf(server, id);
   Kept::Reception sum;
   for (auto& record : opinions.records) {
     if (record->type == MEDIA_RECORD_PRAISE) sum.admirers.push_back(record->usersn);
@@ -68,7 +68,7 @@ void DropExcessComment(Kept::Opinions& opinions) {
 }
 
 void AddRecord(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said) {
-  auto& opinions = Of(author.server, id);
+  auto& opinions = OpinionsOf(author.server, id);
   auto& record = *opinions.records.emplace_back(std::make_shared<MediaComment>());
   record.type = type;
   record.usersn = author.usersn;
@@ -89,7 +89,7 @@ void RequireShared(GameServer& server, std::uint64_t id) {
 
 void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said,
              ret_error_code again) {
-  Require(std::ranges::none_of(Of(author.server, id).records,
+  Require(std::ranges::none_of(OpinionsOf(author.server, id).records,
                                [&](auto& one) { return one->type == type && one->usersn == author.usersn; }),
           again);
   AddRecord(author, id, type, said);
@@ -134,13 +134,13 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
       AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG, answer, ERROR_MEDIA_EGGAGAIN);
       break;
     case EVALUATE_TYPE::EVALUATE_PLAY:
-      if (!isOwn) ++Of(player.server, id).plays;
+      if (!isOwn) ++OpinionsOf(player.server, id).plays;
       break;
     case EVALUATE_TYPE::EVALUATE_COMMENT:
       Require(!Trim(request.content).empty(), kTextNotAllowed);
       RequireReadable(request.content, kLongestComment);
-      Require(isOwn || !Of(player.server, id).closed, ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
-      Require(player.Allows("media comment", kCommentsAMinute, 60), kTooFast);
+      Require(isOwn || !OpinionsOf(player.server, id).closed, ERROR_MEDIA_COMMENTLIMIT_INBLACKLIST);
+      Require(player.IsWithinRateLimit("media comment", kCommentsAMinute, 60), kTooFast);
       if (Uploads::IsRecording(player.server.store.Get<Kept::Upload>(id))) {
         const auto [pen, words] = Pens::SplitComment(player, request.content);
         Require(!Trim(words).empty(), kTextNotAllowed);
@@ -154,7 +154,7 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   UpdateSums(player.server, request.mediaid);
   const auto news = NewsOf(request.type, player.server.store.Get<Kept::Upload>(id));
   if (news && !isOwn) News::WriteAbout(player.server, owner, *news, player.usersn, id);
-  Raise(player, Evaluated{id, request.type});
+  Raise(player, UploadEvaluated{id, request.type});
 }
 
 // Gifts are flowers and eggs.
@@ -166,17 +166,17 @@ bool IsInList(const MediaComment& record, MEDIA_RECORD_TYPE list) {
 
 // Hides comments by players whom the reader has blocked, except on the reader's own uploads.
 bool IsVisibleTo(Session& reader, const MediaComment& record, std::uint64_t upload) {
-  return record.type != MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT || Talk::Reaches(record.usersn, reader) ||
+  return record.type != MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT || Talk::CanReach(record.usersn, reader) ||
          reader.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner == reader.usersn;
 }
 
 // The number of comments that this reader sees; counted only if the reader has blocked players.
-int CommentsFor(Session& reader, int id) {
+int CountVisibleComments(Session& reader, int id) {
   int count = reader.server.store.Get<Kept::Reception>(id).comments;
   SkipIfDamaged(reader.server, [&] {
     if (count == 0 || reader.My<Kept::Friends>().blocked.empty()) return;
     const auto upload = static_cast<std::uint64_t>(id);
-    count = static_cast<int>(std::ranges::count_if(Of(reader.server, upload).records, [&](auto& one) {
+    count = static_cast<int>(std::ranges::count_if(OpinionsOf(reader.server, upload).records, [&](auto& one) {
       return IsComment(one) && IsVisibleTo(reader, *one, upload);
     }));
   });
@@ -191,7 +191,7 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
   RequireShared(player.server, request.media_id);
   const std::size_t most = request.pageno ? kOnAPage : kWithoutPages;
   std::size_t before = static_cast<std::size_t>(std::max(request.pageno, 1) - 1) * kOnAPage;
-  for (auto& record : std::views::reverse(Of(player.server, request.media_id).records)) {
+  for (auto& record : std::views::reverse(OpinionsOf(player.server, request.media_id).records)) {
     if (!IsInList(*record, request.type) || !IsVisibleTo(player, *record, request.media_id) ||
         (before && before--))
       continue;
@@ -208,7 +208,7 @@ void DeleteComment(Session& player, const CS_PacketMediaRecordDelReq& request,
   RequireShared(player.server, upload);
   const auto& kept = player.server.store.Get<Kept::Upload>(static_cast<int>(upload));
   const int owner = kept.owner;
-  auto& records = Of(player.server, upload).records;
+  auto& records = OpinionsOf(player.server, upload).records;
   const auto found = std::ranges::find(records, request.id, &MediaComment::id);
   Require(found != records.end() && IsComment(*found) &&
               (owner == player.usersn || (*found)->usersn == player.usersn),
@@ -231,12 +231,12 @@ void CloseComments(Session& player, const CS_PacketMediaCommentCloseReq& request
   RequireShared(player.server, request.id);
   Require(player.server.store.Get<Kept::Upload>(static_cast<int>(request.id)).owner == player.usersn,
           ERROR_OPERATE_FAILED);
-  Of(player.server, request.id).closed = request.closed;
+  OpinionsOf(player.server, request.id).closed = request.closed;
   UpdateSums(player.server, request.id);
 }
 
 void DeleteOpinions(Session& player, const UploadDeleted& news) {
-  Of(player.server, news.id) = {};
+  OpinionsOf(player.server, news.id) = {};
   UpdateSums(player.server, news.id);
   News::Withdraw(player.server, player.usersn, [&](auto& line) {
     return line.about == news.id && std::ranges::count(kNewsOfUploads, line.type);
@@ -244,7 +244,7 @@ void DeleteOpinions(Session& player, const UploadDeleted& news) {
 }
 
 const Handlers kOpinions{Answer(Evaluate),      Answer(List),         Answer(DeleteComment),
-                         Answer(CloseComments), When(DeleteOpinions), Starts(SumOldRecords)};
+                         Answer(CloseComments), When(DeleteOpinions), OnServerStart(SumOldRecords)};
 
 }  // namespace
 
@@ -260,7 +260,7 @@ std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
   const auto& base = Players::Base(reader.server, upload.owner);
   const auto& reception = reader.server.store.Get<Kept::Reception>(id);
   auto info = std::make_shared<MEDIA_INFO>();
-  Portray(*info, base);
+  FillPlayerFields(*info, base);
   info->headicon = base.icon;
   info->type = static_cast<MEDIA_TYPE>(upload.type);
   info->mediaid = id;
@@ -269,7 +269,7 @@ std::shared_ptr<MEDIA_INFO> Opinions::Entry(Session& reader, int id) {
   info->name = upload.name;
   info->date = std::to_string(upload.date);
   info->praise = static_cast<int>(reception.admirers.size());
-  info->comments = CommentsFor(reader, id);
+  info->comments = CountVisibleComments(reader, id);
   info->flowers = reception.flowers;
   info->eggs = reception.eggs;
   info->plays = reception.plays;

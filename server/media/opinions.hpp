@@ -6,7 +6,7 @@
 
 namespace Server {
 
-struct Evaluated {  // raised for a player who praises, plays ... an upload
+struct UploadEvaluated {  // raised for a player who praises, plays ... an upload
   int id;
   Qm::EVALUATE_TYPE type;
 };

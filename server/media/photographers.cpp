@@ -35,7 +35,7 @@ void SendOpinion(Session& me, int photo, EVALUATE_TYPE type, const std::string& 
   });
 }
 
-void HangPhotos(GameServer& server) {
+void AddAlbumPhotos(GameServer& server) {
   for (auto& photo : kPhotos) {
     Session& owner = Inhabitants::Named(server, photo.who);
     auto isThis = [&](int id) { return server.store.Get<Kept::Upload>(id).shipped == photo.file; };
@@ -57,7 +57,7 @@ void HangPhotos(GameServer& server) {
   }
 }
 
-const Handlers kPhotographers{Starts(HangPhotos)};
+const Handlers kPhotographers{OnServerStart(AddAlbumPhotos)};
 
 }  // namespace
 

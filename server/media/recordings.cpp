@@ -19,7 +19,7 @@ constexpr std::size_t kOnAPage = 20, kLongestSearch = 64;
 constexpr std::size_t kOwnOnAPage = 60;  // more than a player may share
 constexpr int kSearchesAMinute = 30;
 
-struct Shelf {
+struct ListFilter {
   MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // means all kinds
   MEDIA_INFO_MODE mode = MEDIA_INFO_MODE::MEDIA_ALL;
   int owner = 0;  // if MEDIA_ME
@@ -45,18 +45,19 @@ const Recording& FindRecording(GameServer& server, int id) {
   return recordings.emplace(id, Recording{id, upload, home}).first->second;
 }
 
-bool IsOfFriends(const Shelf& shelf) {
+bool IsOfFriends(const ListFilter& shelf) {
   return shelf.mode == MEDIA_INFO_MODE::MEDIA_FRIEND || shelf.mode == MEDIA_INFO_MODE::MEDIA_LASTFRIEND;
 }
 
-bool IsOnShelf(const Shelf& shelf, Session& reader, const Kept::Upload& upload) {
+bool MatchesFilter(const ListFilter& shelf, Session& reader, const Kept::Upload& upload) {
   return Uploads::IsRecording(upload) && !Uploads::IsShare(upload) &&
          (shelf.type == MEDIA_TYPE::MEDIA_VIDEO || upload.type == static_cast<int>(shelf.type)) &&
          (!IsOfFriends(shelf) || Relations::Follows(reader.server, reader.usersn, upload.owner));
 }
 
 // Limits each address to half of each page while there are others. Does nothing for up to three pages.
-std::vector<const Recording*> MixAddresses(const std::vector<const Recording*>& all, std::size_t homes) {
+std::vector<const Recording*> LimitAddressesPerPage(const std::vector<const Recording*>& all,
+                                                    std::size_t homes) {
   constexpr std::size_t kFewPages = 3;
   if (all.size() <= kFewPages * kOnAPage) return all;
   std::vector<std::size_t> seen(homes);
@@ -75,20 +76,20 @@ std::vector<const Recording*> MixAddresses(const std::vector<const Recording*>& 
 }
 
 // The newest first, or the best first.
-std::vector<const Recording*> ListShelf(Session& reader, const Shelf& shelf) {
+std::vector<const Recording*> ListRecordings(Session& reader, const ListFilter& shelf) {
   auto& store = reader.server.store;
   const bool isOwn = shelf.mode == MEDIA_INFO_MODE::MEDIA_ME;
   const auto& all = isOwn ? store.Get<Kept::Uploads>(shelf.owner).ids : store.Get<Kept::Library>().ids;
   std::vector<const Recording*> found;
   for (auto id = all.rbegin(); id != all.rend(); ++id)
     SkipIfDamaged(reader.server, [&] {
-      if (auto& one = FindRecording(reader.server, *id); IsOnShelf(shelf, reader, one.upload))
+      if (auto& one = FindRecording(reader.server, *id); MatchesFilter(shelf, reader, one.upload))
         found.push_back(&one);
     });
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
     std::ranges::stable_sort(found, std::greater(), [](auto* one) { return one->upload.goals; });
   if (isOwn || IsOfFriends(shelf)) return found;
-  return MixAddresses(found, reader.server.notes.Of<Cache>().homes.size());
+  return LimitAddressesPerPage(found, reader.server.notes.Of<Cache>().homes.size());
 }
 
 void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSearchMediaRes& answer) {
@@ -96,9 +97,9 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   answer.mode = request.mode;
   answer.type = request.type;
   Require(IsPlainText(Trim(request.content), kLongestSearch), kTextNotAllowed);
-  Require(player.Allows("media search", kSearchesAMinute, 60), kTooFast);
+  Require(player.IsWithinRateLimit("media search", kSearchesAMinute, 60), kTooFast);
   const std::string words = LowerUnicode(Trim(request.content));
-  for (auto* one : ListShelf(player, {request.type, request.mode, player.usersn})) {
+  for (auto* one : ListRecordings(player, {request.type, request.mode, player.usersn})) {
     const auto& upload = one->upload;
     if (LowerUnicode(upload.name).find(words) == std::string::npos &&
         LowerUnicode(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
@@ -108,11 +109,12 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   }
 }
 
-void ListOfPlayer(Session& player, const CS_PacketMediaListReq& request, CS_PacketMediaListRes& answer) {
+void ListPlayersRecordings(Session& player, const CS_PacketMediaListReq& request,
+                           CS_PacketMediaListRes& answer) {
   answer.usersn = request.usersn;
   Require(Players::Exists(player.server, request.usersn), ERROR_OPERATE_FAILED);
-  const Shelf shelf{.mode = MEDIA_INFO_MODE::MEDIA_ME, .owner = request.usersn};
-  for (auto* one : ListShelf(player, shelf)) answer.info.push_back(Opinions::Entry(player, one->id));
+  const ListFilter shelf{.mode = MEDIA_INFO_MODE::MEDIA_ME, .owner = request.usersn};
+  for (auto* one : ListRecordings(player, shelf)) answer.info.push_back(Opinions::Entry(player, one->id));
 }
 
 void WithdrawRecording(Session& player, const CS_PacketMediaTakeOutReq& request,
@@ -156,11 +158,11 @@ void TellReader(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
   news->info = {Opinions::Entry(*reader, id)};
   news->type = news->info[0]->type;
   news->mode = mode;
-  reader->SendNews(*news);
+  reader->SendBatched(*news);
 }
 
 // Shows the owner new opinions.
-void TellOwner(Session& player, const Evaluated& news) {
+void TellOwner(Session& player, const UploadEvaluated& news) {
   const auto& upload = player.server.store.Get<Kept::Upload>(news.id);
   if (Uploads::IsRecording(upload))
     TellReader(player.server, upload.owner, news.id, MEDIA_INFO_MODE::MEDIA_ME);
@@ -175,16 +177,16 @@ void TellFriends(Session& owner, const Uploaded& news) {
     });
 }
 
-const Handlers kRecordings{Answer(Search),    Answer(ListOfPlayer), Answer(WithdrawRecording),
-                           Answer(SendEntry), When(AddToLibrary),   When(RemoveFromLibrary),
-                           When(TellOwner),   When(TellFriends)};
+const Handlers kRecordings{
+    Answer(Search),     Answer(ListPlayersRecordings), Answer(WithdrawRecording), Answer(SendEntry),
+    When(AddToLibrary), When(RemoveFromLibrary),       When(TellOwner),           When(TellFriends)};
 
 }  // namespace
 
 void Recordings::FillPage(Session& reader, const CS_PacketGetMediaInfoReq& request,
                           CS_PacketGetMediaInfoRes& answer) {
   reader.notes.Of<OpenList<Kept::Library>>().NoteRequest();
-  const auto found = ListShelf(reader, {request.type, request.mode, request.usersn});
+  const auto found = ListRecordings(reader, {request.type, request.mode, request.usersn});
   const std::size_t size = request.mode == MEDIA_INFO_MODE::MEDIA_ME ? kOwnOnAPage : kOnAPage;
   const std::size_t from = static_cast<std::size_t>(std::max(request.pageNo, 1) - 1) * size;
   for (std::size_t i = from; i < std::min(from + size, found.size()); ++i)

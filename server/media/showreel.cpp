@@ -169,7 +169,8 @@ void ResumeVisits(GameServer& server) {
     });
 }
 
-const Handlers kShowreel{Starts(ShareRecordings), When(VisitNewRecording), Starts(ResumeVisits)};
+const Handlers kShowreel{OnServerStart(ShareRecordings), When(VisitNewRecording),
+                         OnServerStart(ResumeVisits)};
 
 }  // namespace
 

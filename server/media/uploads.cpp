@@ -66,7 +66,7 @@ void Check(bool condition, const char* otherwise) {
 }
 
 // Refuses duplicate recordings, and too many of a kind.
-void CheckShelf(Session& owner, const Kept::Upload& upload) {
+void CheckSharedRecordings(Session& owner, const Kept::Upload& upload) {
   int others = 0;
   for (int id : owner.My<Kept::Uploads>().ids) {
     const auto& other = owner.server.store.Get<Kept::Upload>(id);
@@ -95,7 +95,7 @@ int CheckQuota(Session& owner, const Kept::Upload& upload) {
   Check(replaces || (taken <= kRoomOfAPlayer && ids.size() < kFilesOfAPlayer), "server_media_full");
   Check(!Uploads::IsPhoto(upload) || photos < owner.server.catalogue.Value("ALBUM_PHOTOS_MAX"),
         "server_media_full");
-  if (Uploads::IsRecording(upload)) CheckShelf(owner, upload);
+  if (Uploads::IsRecording(upload)) CheckSharedRecordings(owner, upload);
   return replaces ? voices.front() : 0;
 }
 
@@ -137,9 +137,9 @@ void SendServiceUrl(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
 }
 
 // Nothing to do: the upload service runs in this process.
-void NoteChange(Session&, const CS_PacketPhotosMediasUpdateReq&) {}
+void IgnoreNotice(Session&, const CS_PacketPhotosMediasUpdateReq&) {}
 
-const Handlers kUploads{Answer(SendServiceUrl), On<CS_PacketPhotosMediasUpdateReq>(NoteChange)};
+const Handlers kUploads{Answer(SendServiceUrl), On<CS_PacketPhotosMediasUpdateReq>(IgnoreNotice)};
 
 }  // namespace
 
@@ -175,7 +175,7 @@ int Uploads::HolderOf(GameServer& server, const std::string& ticket) {
   return holder == holders.end() ? 0 : holder->second;
 }
 
-bool Uploads::IsTicket(GameServer& server, const std::string& ticket) {
+bool Uploads::IsKnownTicket(GameServer& server, const std::string& ticket) {
   bool isTicket = false;
   server.Do([&] { isTicket = HolderOf(server, ticket); });
   return isTicket;
@@ -184,7 +184,7 @@ bool Uploads::IsTicket(GameServer& server, const std::string& ticket) {
 bool Uploads::ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes) {
   const auto& place = server.notes.Of<MediaPlace>();
   auto& today = server.notes.Of<UploadedToday>();
-  if (TurnToToday(today.day)) today.from.clear();
+  if (SetToToday(today.day)) today.from.clear();
   std::error_code noFolder;  // the folder does not exist yet: no limit
   const auto free = std::filesystem::space(place.folder, noFolder).available;
   const bool isFull = free < bytes || free - bytes < place.leftFree;
@@ -196,12 +196,12 @@ bool Uploads::ReserveSpace(GameServer& server, const std::string& address, std::
   return true;
 }
 
-void Uploads::Admit(Session& owner, const std::string& address, const Kept::Upload& upload) {
+void Uploads::CheckUpload(Session& owner, const std::string& address, const Kept::Upload& upload) {
   Check(upload.type >= 0 && upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_GUILDMATCH) &&
             upload.bytes > 0 && IsPlainText(upload.name, kLongestName),
         "server_media_form");
   Check(std::cmp_less_equal(upload.bytes, SizeLimitOf(upload)), "server_media_large");
-  Check(owner.Allows("upload", kUploadsAMinute, 60), "server_media_fast");
+  Check(owner.IsWithinRateLimit("upload", kUploadsAMinute, 60), "server_media_fast");
   CheckQuota(owner, upload);
   Check(ReserveSpace(owner.server, address, static_cast<std::size_t>(upload.bytes)), "server_media_crowded");
 }

@@ -54,8 +54,8 @@ struct Refused : std::runtime_error {  // `what` is the key of the text shown
 };
 
 // The forms do not prove who sends them, so each player gets URLs that end in a secret ticket.
-int HolderOf(GameServer& server, const std::string& ticket);   // even if offline; 0: unknown
-bool IsTicket(GameServer& server, const std::string& ticket);  // not on the server's thread
+int HolderOf(GameServer& server, const std::string& ticket);        // even if offline; 0: unknown
+bool IsKnownTicket(GameServer& server, const std::string& ticket);  // not on the server's thread
 bool ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes);  // counts `bytes`
 
 // Shared outside the game: `type` is no MEDIA_TYPE, and no event is raised.
@@ -71,7 +71,7 @@ inline bool IsRecording(const Kept::Upload& upload) {
 }
 
 // All three throw Refused. The first checks an upload before its file is written; call Add after that.
-void Admit(Session& owner, const std::string& address, const Kept::Upload& upload);
+void CheckUpload(Session& owner, const std::string& address, const Kept::Upload& upload);
 int Add(Session& owner, Kept::Upload upload, TemporaryFile& file);
 void Delete(Session& owner, int id);
 int AddShipped(Session& owner, const Kept::Upload& upload);  // file in the server's content

@@ -18,7 +18,7 @@ constexpr auto kTooFewDiamonds = static_cast<ret_error_code>(8303);
 
 Kept::DailyPurchases& PurchasesToday(Session& player) {
   auto& bought = player.My<Kept::DailyPurchases>();
-  if (TurnToToday(bought.day)) bought.gold = bought.hearts = 0;
+  if (SetToToday(bought.day)) bought.gold = bought.hearts = 0;
   return bought;
 }
 

@@ -27,7 +27,7 @@ void PlaceOrder(Session& player, const CS_PacketCPOrderIDReq& request, CS_Packet
   auto* product = FindProduct(server, request.pid);
   const char* refusal = !product || product->rmb != request.amount ? "server_no_product"
                         : !server.MayCharge(player) || !Players::Exists(server, player.usersn) ||
-                                !player.Allows("orders", kMostInAMinute, 60)
+                                !player.IsWithinRateLimit("orders", kMostInAMinute, 60)
                             ? "server_no_order_now"
                             : nullptr;
   if (refusal) {

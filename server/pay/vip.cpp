@@ -72,7 +72,7 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
   auto& paid = player.My<Kept::Payments>();
   if (wanted == kDailyPresent) {
     Require(level > 0, kNotReached);
-    Require(TurnToToday(paid.dayOfPresent), kTaken);
+    Require(SetToToday(paid.dayOfPresent), kTaken);
     return Boxes::Reward(player.server, player.usersn, ValueOf(player, "VIP_PRESENT_", level));
   }
   Require(wanted == kFirstPay ? paid.total > 0 : wanted > 0 && wanted <= level, kNotReached);
@@ -82,12 +82,12 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
 }
 
 template <class Occasion>
-void SendDiamondsOn(Session& player, const Occasion&) {
+void SendCardDiamondsOnEvent(Session& player, const Occasion&) {
   SendCardDiamonds(player);
 }
 
-const Handlers kVip{Answer(Describe), Answer(TakeGift), When<NewDay>(SendDiamondsOn),
-                    When<Square::Arrived>(SendDiamondsOn)};
+const Handlers kVip{Answer(Describe), Answer(TakeGift), When<NewDay>(SendCardDiamondsOnEvent),
+                    When<Square::Arrived>(SendCardDiamondsOnEvent)};
 
 }  // namespace
 

@@ -64,7 +64,7 @@ bool GiveMoneyOrPoints(GameServer& server, int usersn, const CatalogueItem& thin
 }
 
 // Credits the price of an item already owned forever. False if the shop has none.
-bool PayItsWorth(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
+bool RefundItsPrice(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
   const auto offer = Prices::OfferForDays(server, thing.id, days);
   if (!offer) return false;
   constexpr int kInDiamonds = 1;
@@ -115,7 +115,7 @@ bool AddToBag(GameServer& server, int usersn, int code, int count) {
   if (GiveMoneyOrPoints(server, usersn, thing, count)) return true;
   if (!HasSlotFor(server, usersn, code)) return false;
   auto* item = Bag::Find(server, usersn, code);
-  if (item && item->expireddate == kNever && PayItsWorth(server, usersn, thing, count)) return true;
+  if (item && item->expireddate == kNever && RefundItsPrice(server, usersn, thing, count)) return true;
   if (!item) item = Bag::Items(server, usersn).emplace_back(std::make_shared<PacketItemInfo>()).get();
   item->itemcode = code;
   if (thing.isTimed) {

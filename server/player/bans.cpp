@@ -72,7 +72,7 @@ void WatchFile(GameServer& server) {
   if (!server.options.database.empty()) Every(server, kLooksEvery, EnforceBans);
 }
 
-const Handlers kBans{Starts(WatchFile)};
+const Handlers kBans{OnServerStart(WatchFile)};
 
 }  // namespace
 

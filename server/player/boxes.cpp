@@ -2,7 +2,7 @@
 
 namespace Server {
 
-std::vector<Boxes::Part> Boxes::Unpacked(GameServer& server, int code, int count) {
+std::vector<Boxes::Part> Boxes::Contents(GameServer& server, int code, int count) {
   const auto box = server.catalogue.Item(code);
   if (!box || box->type != static_cast<int>(Qm::BIGTYPE::BIGTYPE_BOX)) return {{code, count}};
   std::vector<Part> lines;
@@ -14,7 +14,7 @@ std::vector<Boxes::Part> Boxes::Unpacked(GameServer& server, int code, int count
 }
 
 void Boxes::Reward(GameServer& server, int usersn, int code, int count) {
-  for (auto [part, pieces] : Unpacked(server, code, count)) Bag::Reward(server, usersn, part, pieces);
+  for (auto [part, pieces] : Contents(server, code, count)) Bag::Reward(server, usersn, part, pieces);
 }
 
 }  // namespace Server

@@ -38,7 +38,7 @@ int CountFreeInhabitants(GameServer& server) {
 
 void LeaveChannel(Session& player) {
   if (!player.channel) return;
-  Raise(player, LeavesChannel{});
+  Raise(player, LeavingChannel{});
   player.channel = 0;
 }
 
@@ -47,15 +47,15 @@ bool IsBeginner(Session& player) {
          Players::Base(player.server, player.usersn).level <= kBeginnersLevel;
 }
 
-struct Company {
+struct PlayerCounts {
   int friends = 0, all = 0;  // followed players, and all
-  auto operator<=>(const Company&) const = default;
+  auto operator<=>(const PlayerCounts&) const = default;
 };
 
 // Counts other players by `place`: channel or game server.
-std::map<int, Company> CompanyBy(Session& player, const std::function<int(Session&)>& place) {
+std::map<int, PlayerCounts> CountPlayersBy(Session& player, const std::function<int(Session&)>& place) {
   auto& server = player.server;
-  std::map<int, Company> company;
+  std::map<int, PlayerCounts> company;
   for (Session* other : server.Players()) {
     const bool isHimself = other->usersn == player.usersn;  // on an old connection
     if (other->isInhabitant || isHimself) continue;
@@ -70,7 +70,7 @@ std::map<int, Company> CompanyBy(Session& player, const std::function<int(Sessio
 }
 
 const Handlers kChannels{
-    Leaves(LeaveChannel),
+    OnPlayerLeaving(LeaveChannel),
 
     On<CS_PacketChannelenterReq>(
         [](Session& player, const auto& request) { Channels::Enter(player, request.channelno); }),
@@ -119,18 +119,18 @@ int Channels::FindFreeChannel(GameServer& server, int gameServer) {
   return 0;
 }
 
-int Channels::GameServerFor(Session& player, int last) {
+int Channels::PickGameServer(Session& player, int last) {
   constexpr int kWhenNobodyIsThere = 1;
-  auto company = CompanyBy(player, [](Session& other) { return other.gameServer; });
+  auto company = CountPlayersBy(player, [](Session& other) { return other.gameServer; });
   const int friendsThere = company[last].friends;
   const auto [best, most] = *std::ranges::max_element(company, {}, [](auto& each) { return each.second; });
   if (last && most.friends <= friendsThere) return last;
   return best ? best : kWhenNobodyIsThere;
 }
 
-int Channels::StartChannelFor(Session& player, int gameServer) {
-  auto company =
-      CompanyBy(player, [&](Session& other) { return other.gameServer == gameServer ? other.channel : 0; });
+int Channels::PickStartChannel(Session& player, int gameServer) {
+  auto company = CountPlayersBy(
+      player, [&](Session& other) { return other.gameServer == gameServer ? other.channel : 0; });
   const int alone = kPlanets[IsBeginner(player) ? 0 : 1].first;
   const auto draws = [&](int channel) { return std::pair(company[channel], channel == alone); };
   int best = 0;

@@ -8,7 +8,7 @@
 namespace Server {
 
 namespace {
-struct Watched {
+struct ExpiryTimer {
   std::int64_t until = UINT32_MAX;
 };
 }  // namespace
@@ -34,13 +34,13 @@ void Bag::ReportExpired(Session& player) {
 }
 
 void Bag::WatchExpiry(Session& player) {
-  auto& watched = player.notes.Of<Watched>().until;
+  auto& watched = player.notes.Of<ExpiryTimer>().until;
   std::int64_t next = watched;
   for (auto& item : Items(player.server, player.usersn))
     if (item->expireddate) next = std::min<std::int64_t>(next, item->expireddate);
   if (std::exchange(watched, next) == next) return;
   player.After(static_cast<double>(next - Now() + 1), [](Session& player) {
-    player.notes.Of<Watched>() = {};
+    player.notes.Of<ExpiryTimer>() = {};
     ReportExpired(player);
     player.Send<Qm::CS_PacketUpdateBagRes>();  // the client asks for its record, which restarts the watch
     Looks::Update(player);

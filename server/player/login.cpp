@@ -21,9 +21,9 @@ constexpr std::size_t kShortestDevice = 16;
 
 // Counts wrong passwords per address, so that strangers elsewhere cannot lock a player out: each new address
 // gets a try, however many others guess. From a known address, guesses block for seconds only.
-class Guesses {
+class PasswordGuesses {
  public:
-  bool AreSpent(Session& session, int usersn) const {
+  bool AreTooMany(Session& session, int usersn) const {
     const std::string address = session.Address(), here = KeyFor(usersn, address);
     if (session.server.accounts.IsKnownAddress(usersn, address)) return counts.IsSpent(here, kInARow);
     const bool areMany = counts.IsSpent(std::to_string(usersn), kAtAccount);
@@ -36,7 +36,7 @@ class Guesses {
     counts.Take(std::to_string(usersn), kAtAccount, kRemembered);
     counts.Take(address, kFromAddress, kRemembered);
   }
-  void Succeeded(Session& session, int usersn) { counts.Reset(KeyFor(usersn, session.Address())); }
+  void Forget(Session& session, int usersn) { counts.Reset(KeyFor(usersn, session.Address())); }
 
  private:
   static constexpr int kInARow = 5, kAtAccount = 25, kFromAddress = 40;
@@ -65,8 +65,8 @@ bool MayAddAccount(Session& session) {
 void Register(Session& session, const CS_PacketLoginRegisterReq& request) {
   constexpr auto refuse = Refuse<CS_PacketLoginRegisterRes>;
   const std::string name = request.username, password = request.passwd;
-  if (!Accounts::IsName(name)) return refuse(session, kNameNotAllowed);
-  if (!Accounts::IsPassword(password)) return refuse(session, kPasswordNotAllowed);
+  if (!Accounts::IsValidName(name)) return refuse(session, kNameNotAllowed);
+  if (!Accounts::IsValidPassword(password)) return refuse(session, kPasswordNotAllowed);
   if (session.server.accounts.Find(name)) return refuse(session, kNameTaken);
   if (!MayAddAccount(session)) return refuse(session, kTooManyAccounts);
   auto digest = std::make_shared<std::string>();
@@ -108,7 +108,7 @@ void LetIn(Session& session, int usersn) {
   session.Send<CS_PacketLoginLoginRes>([&](auto& answer) {
     answer.username = login.name;
     answer.gslist = login.servers;
-    answer.lastgsid = Channels::GameServerFor(session, login.servers.empty() ? 0 : login.servers[0]);
+    answer.lastgsid = Channels::PickGameServer(session, login.servers.empty() ? 0 : login.servers[0]);
     answer.time = static_cast<std::uint32_t>(Now());
     const auto clocks = WallClocks::Here(Now());
     answer.clocks = std::make_shared<PacketServerClocks>();
@@ -126,8 +126,8 @@ void RefuseMoreTries(Session& session) {
 
 // Counts only tries known to be wrong; once too many are, results of pending tries are withheld.
 bool CheckPassword(Session& session, int usersn, bool matches) {
-  auto& guesses = session.server.notes.Of<Guesses>();
-  if (guesses.AreSpent(session, usersn)) {
+  auto& guesses = session.server.notes.Of<PasswordGuesses>();
+  if (guesses.AreTooMany(session, usersn)) {
     RefuseMoreTries(session);
     return false;
   }
@@ -138,7 +138,7 @@ bool CheckPassword(Session& session, int usersn, bool matches) {
 }
 
 void FinishSignIn(Session& session, int usersn) {
-  session.server.notes.Of<Guesses>().Succeeded(session, usersn);
+  session.server.notes.Of<PasswordGuesses>().Forget(session, usersn);
   LetIn(session, usersn);
 }
 
@@ -146,7 +146,8 @@ void FinishSignIn(Session& session, int usersn) {
 // creates its account, and later ones must bring the same secret.
 void SignInByPlatform(Session& session, const std::string& name, const std::string& secret) {
   constexpr auto refuse = Refuse<CS_PacketLoginLoginRes>;
-  if (!Accounts::IsName(name) || !Accounts::IsPassword(secret)) return refuse(session, kWrongPassword);
+  if (!Accounts::IsValidName(name) || !Accounts::IsValidPassword(secret))
+    return refuse(session, kWrongPassword);
   const int known = session.server.store.FindByName<Kept::PlatformAccount>(name);
   if (!known && !MayAddAccount(session)) return refuse(session, kTooManyAccounts);
   auto digest = std::make_shared<std::string>(session.server.store.Get<Kept::PlatformAccount>(known).secret);
@@ -172,7 +173,7 @@ void SignInByPlatform(Session& session, const std::string& name, const std::stri
 
 void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   if (session.gameServer) return Refuse<CS_PacketLoginLoginRes>(session, ERROR_LOGIN_ALREADY_LOGIN);
-  if (IsHost(request.host)) session.host = request.host;
+  if (IsHostName(request.host)) session.host = request.host;
   const bool byPlatform = !request.json.empty();
   const int usersn = byPlatform ? session.server.store.FindByName<Kept::PlatformAccount>(request.username)
                                 : session.server.accounts.Find(request.username);
@@ -182,7 +183,8 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
                ? LetIn(session, usersn)
                : Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
   const bool isNew = byPlatform && !usersn;  // no password to guess yet
-  if (!isNew && session.server.notes.Of<Guesses>().AreSpent(session, usersn)) return RefuseMoreTries(session);
+  if (!isNew && session.server.notes.Of<PasswordGuesses>().AreTooMany(session, usersn))
+    return RefuseMoreTries(session);
   if (byPlatform) return SignInByPlatform(session, request.username, request.passwd);
   auto matches = std::make_shared<bool>();
   session.RunInBackground([=, password = request.passwd] { *matches = Accounts::Matches(password, digest); },
@@ -195,7 +197,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
 void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
 
 void Ping(Session& session, const CS_PacketLoginPingReq& request, CS_PacketLoginPingRes& answer) {
-  Raise(session, Pings{request.untouched});
+  Raise(session, SignOfLife{request.untouched});
   answer.time = static_cast<std::uint32_t>(Now());
 }
 

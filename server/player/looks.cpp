@@ -32,7 +32,7 @@ void Looks::Update(Session& player) {
 namespace {
 
 // Hair also expires while its owner is away, and others see the portrait.
-const Handlers kPortraits{Starts([](GameServer& server) {
+const Handlers kPortraits{OnServerStart([](GameServer& server) {
   Every(server, kHour, [](GameServer& server) {
     ForEachRecord<Kept::Character>(server, [](GameServer& server, int usersn) {
       if (Players::Exists(server, usersn)) Looks::RenewPortrait(server, usersn);  // only with a character

@@ -29,10 +29,10 @@ void DropExcessLetters(GameServer& server, int usersn, std::vector<std::shared_p
 
 }  // namespace
 
-PacketNoteInfoLite Mail::HeadFrom(GameServer& server, int usersn, NOTE_TYPE type) {
+PacketNoteInfoLite Mail::MakeLetterHead(GameServer& server, int usersn, NOTE_TYPE type) {
   PacketNoteInfoLite head;
   head.type = type;
-  Portray(head, Players::Base(server, usersn));
+  FillPlayerFields(head, Players::Base(server, usersn));
   return head;
 }
 

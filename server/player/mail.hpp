@@ -11,7 +11,7 @@ inline bool IsBill(const Qm::PacketNoteInfoLite& head) {  // a payment request, 
 }
 
 // The head of a player's letter. Has no title, where a player's text would look official: clients add one.
-Qm::PacketNoteInfoLite HeadFrom(GameServer& server, int usersn, Qm::NOTE_TYPE type);
+Qm::PacketNoteInfoLite MakeLetterHead(GameServer& server, int usersn, Qm::NOTE_TYPE type);
 void Attach(Qm::PacketNoteInfoLite& head, int code, int count);
 int ItemCodeOf(Qm::MONEYTYPE money);  // item code to attach; 0: letters cannot carry it
 

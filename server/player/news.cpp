@@ -106,7 +106,7 @@ const Handlers kNews{Answer(AnswerDot), Answer(List), Answer(MarkRead)};
 void News::Write(GameServer& server, int usersn, MessageType type, int from, int item, int at) {
   if (IgnoresNews(server, usersn)) return;
   auto& entry = Add(server, usersn, type, at);
-  if (from) Portray(entry, Players::Base(server, from));
+  if (from) FillPlayerFields(entry, Players::Base(server, from));
   entry.itemcode = item;
   DropExcessEntry(server, usersn, entry);
 }

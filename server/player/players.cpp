@@ -24,7 +24,8 @@ struct LeavingTimes {  // by player
 };
 void NoteLeaving(Session& player) { player.server.notes.Of<LeavingTimes>().at[player.usersn] = Now(); }
 
-const Handlers kPlayers{Leaves(NoteLeaving), Starts(Names::ReserveLooks<Kept::Character>)};
+const Handlers kPlayers{OnPlayerLeaving(NoteLeaving),
+                        OnServerStart(Names::ReserveLookalikes<Kept::Character>)};
 
 }  // namespace
 

@@ -6,7 +6,7 @@
 namespace Server {
 
 template <class Record>
-void Portray(Record& record, const Qm::PacketBaseInfo& base) {
+void FillPlayerFields(Record& record, const Qm::PacketBaseInfo& base) {
   if constexpr (requires { record.usersn; }) record.usersn = base.usersn;
   if constexpr (requires { record.nick; })
     record.nick = base.nick;
@@ -41,7 +41,7 @@ template <class Record>
 std::shared_ptr<Record> Renewed(GameServer& server, int usersn, const Record& kept) {
   auto shown = std::make_shared<Record>(kept);
   SkipIfDamaged(server, [&] {
-    if (Players::Exists(server, usersn)) Portray(*shown, Players::Base(server, usersn));
+    if (Players::Exists(server, usersn)) FillPlayerFields(*shown, Players::Base(server, usersn));
   });
   return shown;
 }

@@ -59,7 +59,8 @@ void ChooseLooks(const Catalogue& catalogue, PacketBaseInfo& base, const CS_Pack
   Require(!request.skin || (skin && skin->subType == kSkin), kLooksNotAllowed);
   std::set<int> places;
   for (int code : request.defaultavatar)
-    Require(catalogue.IsStarter(code) && places.insert(catalogue.Item(code)->site).second, kLooksNotAllowed);
+    Require(catalogue.IsStarterItem(code) && places.insert(catalogue.Item(code)->site).second,
+            kLooksNotAllowed);
   base.gender = request.gender;
   base.defaultskin = request.skin;
   base.defaultavatar = request.defaultavatar;
@@ -97,9 +98,9 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
   Looks::Update(player);  // shows others the new profile
 }
 
-void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
+void SendOwnInfo(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
-  Raise(player, Pings{});                       // proves that the client is there
+  Raise(player, SignOfLife{});                  // proves that the client is there
   Hearts::Count(player.server, player.usersn);  // adds those grown since
   Bag::WatchExpiry(player);
   Looks::RenewPortrait(player.server, player.usersn);
@@ -112,18 +113,18 @@ void TellAboutSelf(Session& player, const CS_PacketUserinfoSelfReq&) {
   Players::TellValues(player.server, player.usersn);  // some values are in no other message
 }
 
-void TellCode(Session& player, const CS_PacketInviteMaskReq&, CS_PacketInviteMaskRes& answer) {
+void SendInviteCode(Session& player, const CS_PacketInviteMaskReq&, CS_PacketInviteMaskRes& answer) {
   answer.mask = InviteCodeOf(player.usersn);
 }
 
-void CheckCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
-               CS_PacketInviteMaskCheckRes& answer) {
+void CheckInviteCode(Session& player, const CS_PacketInviteMaskCheckReq& request,
+                     CS_PacketInviteMaskCheckRes& answer) {
   answer.mask = Cut(request.mask, 0, kLongestPlace);
   FindInviter(player, request.mask);
 }
 
 // Players may refuse payment requests and love letters.
-void ChooseLetters(Session& player, const CS_PacketAcceptBillReq& request, CS_PacketAcceptBillRes&) {
+void SetRefusedLetters(Session& player, const CS_PacketAcceptBillReq& request, CS_PacketAcceptBillRes&) {
   Require(Players::Exists(player.server, player.usersn), ERROR_OPERATE_FAILED);
   auto& character = player.My<Kept::Character>();
   character.refusesBills = !request.acceptbill;
@@ -131,9 +132,10 @@ void ChooseLetters(Session& player, const CS_PacketAcceptBillReq& request, CS_Pa
   Players::TellValues(player.server, player.usersn);
 }
 
-const Handlers kProfile{
-    Answer(Create),   Answer(Modify),    Answer(ChangeNick),   On<CS_PacketUserinfoSelfReq>(TellAboutSelf),
-    Answer(TellCode), Answer(CheckCode), Answer(ChooseLetters)};
+const Handlers kProfile{Answer(Create),           Answer(Modify),
+                        Answer(ChangeNick),       On<CS_PacketUserinfoSelfReq>(SendOwnInfo),
+                        Answer(SendInviteCode),   Answer(CheckInviteCode),
+                        Answer(SetRefusedLetters)};
 
 }  // namespace
 

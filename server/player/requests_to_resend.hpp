@@ -11,7 +11,7 @@ namespace Server {
 class RequestsToResend {
  public:
   template <class Push>
-  void Note(int usersn, int from, std::shared_ptr<Push> push) {
+  void Remember(int usersn, int from, std::shared_ptr<Push> push) {
     latest[{usersn, IdsOf<Push>()}] = {from, Time::Real(), std::move(push)};
   }
   template <class Push>

@@ -11,7 +11,7 @@ void CountPurchase(GameServer& server, int usersn);
 
 // Refundable payments are only held, then returned by Wallet::Give or counted here. Count may run in another
 // player's job, so it skips damaged records.
-void Hold(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
+void PayRefundable(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 void Count(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);
 
 }  // namespace Server::Spending

@@ -23,7 +23,7 @@ int& Purse(GameServer& server, int usersn, MONEYTYPE money) {
 }
 
 // Mails what does not fit, as with a full bag, so that callers need not care.
-void Add(GameServer& server, int usersn, int& purse, std::int64_t amount, int code) {
+void AddOrMail(GameServer& server, int usersn, int& purse, std::int64_t amount, int code) {
   Require(amount >= 0 && amount <= INT32_MAX, ERROR_OPERATE_FAILED);
   const int fits = static_cast<int>(std::min<std::int64_t>(amount, INT32_MAX - purse));
   purse += fits;
@@ -39,7 +39,7 @@ void Subtract(int& purse, std::int64_t amount, ret_error_code tooLittle) {
 }
 
 // Updates hearts on access. `nexttili` is when the next one is due, 0 while none grows.
-int& GrownHearts(GameServer& server, int usersn) {
+int& UpdateHearts(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
   if (!base.nexttili) base.nexttili = Now() + seconds;
@@ -52,7 +52,7 @@ int& GrownHearts(GameServer& server, int usersn) {
 }  // namespace
 
 void Wallet::Give(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
-  Add(server, usersn, Purse(server, usersn, money), amount, Mail::ItemCodeOf(money));
+  AddOrMail(server, usersn, Purse(server, usersn, money), amount, Mail::ItemCodeOf(money));
   Players::TellValues(server, usersn);
 }
 
@@ -61,11 +61,12 @@ bool Wallet::HasSpaceFor(GameServer& server, int usersn, MONEYTYPE money, int am
 }
 
 void Wallet::Pay(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
-  Spending::Hold(player, money, amount, tooLittle);
+  Spending::PayRefundable(player, money, amount, tooLittle);
   Spending::Count(player.server, player.usersn, money, amount);
 }
 
-void Spending::Hold(Session& player, MONEYTYPE money, std::int64_t amount, ret_error_code tooLittle) {
+void Spending::PayRefundable(Session& player, MONEYTYPE money, std::int64_t amount,
+                             ret_error_code tooLittle) {
   if (amount && money == MONEYTYPE::MCASH) player.server.catalogue.readings.NoteRead(kWealthForADiamond);
   Require(!amount || player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
@@ -92,19 +93,19 @@ void Spending::CountPurchase(GameServer& server, int usersn) {
   SkipIfDamaged(server, [&] { PlayerListener::Call(&PlayerHooks::buys, server, usersn); });
 }
 
-int Hearts::Count(GameServer& server, int usersn) { return GrownHearts(server, usersn); }
+int Hearts::Count(GameServer& server, int usersn) { return UpdateHearts(server, usersn); }
 
 void Hearts::Give(GameServer& server, int usersn, int count) {
   constexpr int kHearts = 700005;
-  Add(server, usersn, GrownHearts(server, usersn), count, kHearts);
+  AddOrMail(server, usersn, UpdateHearts(server, usersn), count, kHearts);
   Players::TellValues(server, usersn);
 }
 
 bool Hearts::Take(GameServer& server, int usersn, int count) {
-  int& hearts = GrownHearts(server, usersn);
+  int& hearts = UpdateHearts(server, usersn);
   if (hearts < count) return false;
   hearts -= count;
-  GrownHearts(server, usersn);  // starts the next one's timer
+  UpdateHearts(server, usersn);  // starts the next one's timer
   Players::TellValues(server, usersn);
   return true;
 }

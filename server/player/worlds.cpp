@@ -63,7 +63,7 @@ void Enter(Session& session, const CS_PacketEnterGameReq& request) {
   auto* world = FindWorld(request.gsid);
   if (!session.usersn || !world || world->status == Repairs || world->status == NotYetOpen)
     return answer(ERROR_OPERATE_FAILED);
-  const int channel = Channels::StartChannelFor(session, world->id);
+  const int channel = Channels::PickStartChannel(session, world->id);
   if (world->status == Full || !channel) return answer(kServerFull);
 
   const bool hasAvatar = Players::Exists(server, session.usersn);

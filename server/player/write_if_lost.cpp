@@ -10,17 +10,17 @@ struct PendingWrites {
   std::vector<std::function<void()>> writes;
 };
 
-void DropWrites(Session& player, const Pings&) { player.notes.Of<PendingWrites>().writes.clear(); }
+void DropWrites(Session& player, const SignOfLife&) { player.notes.Of<PendingWrites>().writes.clear(); }
 
 void RunWrites(Session& player) {
   for (auto& write : std::exchange(player.notes.Of<PendingWrites>().writes, {})) write();
 }
 
-const Handlers kUnheard{When(DropWrites), Leaves(RunWrites)};
+const Handlers kUnheard{When(DropWrites), OnPlayerLeaving(RunWrites)};
 
 }  // namespace
 
-void WriteIfLost(Session& player, std::function<void()> write) {
+void MailIfDisconnected(Session& player, std::function<void()> write) {
   if (!player.isInhabitant) player.notes.Of<PendingWrites>().writes.push_back(std::move(write));
 }
 

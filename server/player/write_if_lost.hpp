@@ -5,10 +5,10 @@
 
 namespace Server {
 
-struct Pings {                   // raised on signs of life
+struct SignOfLife {              // raised on signs of life
   std::optional<int> untouched;  // seconds since the player last touched the screen, if reported
 };
 
-void WriteIfLost(Session& player, std::function<void()> write);
+void MailIfDisconnected(Session& player, std::function<void()> write);
 
 }  // namespace Server

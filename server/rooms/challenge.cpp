@@ -21,20 +21,20 @@ bool IsChallenge(const Room& room) { return room.info.roomkind == ROOMKIND::ROOM
 
 std::shared_ptr<NpcInfo> DescribeOpponent(const PacketSlotUserInfo& slot) {
   auto npc = std::make_shared<NpcInfo>();
-  Portray(*npc, *slot.baseinfo);
+  FillPlayerFields(*npc, *slot.baseinfo);
   npc->defaultavatar = slot.baseinfo->defaultavatar;
   for (auto& worn : slot.iteminfo) npc->itemcode.push_back(worn->itemcode);
   return npc;
 }
 
 void ChooseSettings(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
-  Require(Rivals::AreFree(player), kNoRivals);
+  Require(Rivals::IsRivalAvailable(player), kNoRivals);
   Choices::FillDanceSettings(player, request, settings);
 }
 
 void CallOpponent(Room& room, Session& player) {
   if (!IsChallenge(room) || room.info.mastersn != player.usersn) return;
-  auto free = Inhabitants::Take(room.server, 1);
+  auto free = Inhabitants::Reserve(room.server, 1);
   if (free.empty()) return room.After(0, [](Room& room) { Rooms::Kick(room, 0); });
   Session& opponent = *free.front();
   opponent.gameServer = room.place.gameServer;
@@ -61,7 +61,7 @@ void OfferReturnMatch(Session& me, const CS_PacketGameEndRes&) {
 const RoomKind kDuels{{ROOMKIND::ROOMKIND_CHALLENGE},
                       {.choose = ChooseSettings, .isPrivate = true, .isDuel = true}};
 const RoomListener kOpponents{{.entered = CallOpponent, .left = SendOpponentHome}};
-const Handlers kChallenges{Hears(OfferReturnMatch)};
+const Handlers kChallenges{InhabitantReceives(OfferReturnMatch)};
 
 }  // namespace
 

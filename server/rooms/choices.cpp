@@ -23,7 +23,7 @@ constexpr int kMarkedOnly = 99, kFirstForCouples = 100, kNobodyChooses = 200;
 // Value names of a newcomer's first song, by mode.
 constexpr const char* kFirstSongs[] = {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"};
 
-struct Chosen {
+struct SongChoice {
   bool inTheWaitingRoom = false;
 };
 
@@ -37,7 +37,7 @@ bool HasCharts(GameServer& server, const DanceSongInfo& song, int mode) {
 
 bool IsStageGranted(Session& player, int stage) {
   bool may = false;
-  Raise(player, Choices::WantsStage{stage, may});
+  Raise(player, Choices::StagePermissionQuery{stage, may});
   return may;
 }
 
@@ -78,21 +78,23 @@ bool IsNew(GameServer& server, int song) {
   return Time::Real() - known->second < kEvening;
 }
 
-void LearnSongs(GameServer& server) {
+void MarkSongsAsOld(GameServer& server) {
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
     server.notes.Of<NewSongs>().came[song.id] = Time::Real() - kEvening;
 }
 
-const Handlers kSongs{Starts(LearnSongs)};
+const Handlers kSongs{OnServerStart(MarkSongsAsOld)};
 const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::FillDanceSettings}};
 
 }  // namespace
 
-bool Choices::IsName(const std::string& name) {
+bool Choices::IsValidName(const std::string& name) {
   return !Trim(name).empty() && IsPlainText(name, kLongestName) && CanBeTitle(name);
 }
 
-bool Choices::IsPassword(const std::string& password) { return Utf16Length(password) <= kLongestPassword; }
+bool Choices::IsValidPassword(const std::string& password) {
+  return Utf16Length(password) <= kLongestPassword;
+}
 
 bool Choices::IsDanceMode(GAMEMODE mode) {
   auto [family, dance] = std::div(static_cast<int>(mode), kModesInFamily);
@@ -125,18 +127,18 @@ const DanceSongInfo* Choices::Song(GameServer& server, int id, int mode) {
 
 bool Choices::IsLesson(const DanceSongInfo& song) { return song.bq == kLesson; }
 
-int Choices::DrawSong(GameServer& server, int mode) {
+int Choices::PickRandomSong(GameServer& server, int mode) {
   std::vector<int> songs, newSongs;
   for (auto& song : server.Rows<DanceSongInfo>("dancesong"))
     if (song.isopen && !IsLesson(song) && HasCharts(server, song, mode))
       (IsNew(server, song.id) ? newSongs : songs).push_back(song.id);
   if (songs.empty()) songs = newSongs;
-  return songs.empty() ? 0 : AnyOf(songs);
+  return songs.empty() ? 0 : PickRandom(songs);
 }
 
 void Choices::ChooseSong(Room& room, int song) {
   room.info.musicid = song;
-  room.notes.Of<Chosen>().inTheWaitingRoom = true;
+  room.notes.Of<SongChoice>().inTheWaitingRoom = true;
 }
 
 void Choices::TellSong(Room& room) {
@@ -150,14 +152,14 @@ void Choices::TellSong(Room& room) {
 
 void Choices::ReplaceLostSong(Room& room) {
   if (Song(room.server, room.info.musicid, room.Mode())) return;
-  room.info.musicid = DrawSong(room.server, room.Mode());
+  room.info.musicid = PickRandomSong(room.server, room.Mode());
   TellSong(room);
 }
 
-int Choices::DancedSong(Room& room) {
+int Choices::SongToDance(Room& room) {
   const int mode = room.Mode();
   auto* song = Song(room.server, room.info.musicid, mode);
-  const bool isFirst = song && IsLesson(*song) && room.notes.Of<Chosen>().inTheWaitingRoom;
+  const bool isFirst = song && IsLesson(*song) && room.notes.Of<SongChoice>().inTheWaitingRoom;
   return isFirst ? room.server.catalogue.Value(kFirstSongs[mode - kClassic]) : room.info.musicid;
 }
 
@@ -169,7 +171,7 @@ void Choices::FillDanceSettings(Session& player, const CS_PacketRoomCreateReq& r
   settings.gamemode = static_cast<GAMEMODE>(request.teammode * kModesInFamily + mode);
   Require(IsDanceMode(settings.gamemode), ERROR_OPERATE_FAILED);
   settings.musicid =
-      Song(player.server, request.musicid, mode) ? request.musicid : DrawSong(player.server, mode);
+      Song(player.server, request.musicid, mode) ? request.musicid : PickRandomSong(player.server, mode);
   settings.randmusic = request.randmusic;
   settings.diff = std::clamp(request.musicdiff, kEasy, kHard);
   settings.wutai =

@@ -11,13 +11,13 @@ namespace Server::Choices {
 
 constexpr int kEasy = 1, kHard = 3;
 
-bool IsName(const std::string& name);
-bool IsPassword(const std::string& password);
+bool IsValidName(const std::string& name);
+bool IsValidPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // solo, teams or couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
 int StageFor(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // a new room's
 // Raised for a restricted stage. A feature grants it by setting `may`.
-struct WantsStage {
+struct StagePermissionQuery {
   int stage;
   bool& may;
 };
@@ -25,11 +25,11 @@ int SocialStage(GameServer& server);
 
 const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without charts for the mode
 bool IsLesson(const Qm::DanceSongInfo& song);
-int DrawSong(GameServer& server, int mode);  // 0: there is none
-// The lesson's song is only for the teacher's own rooms. If it was chosen in a waiting room, DancedSong
+int PickRandomSong(GameServer& server, int mode);  // 0: there is none
+// The lesson's song is only for the teacher's own rooms. If it was chosen in a waiting room, SongToDance
 // replaces it with a newcomer's first song.
 void ChooseSong(Room& room, int song);
-int DancedSong(Room& room);
+int SongToDance(Room& room);
 void TellSong(Room& room);
 void ReplaceLostSong(Room& room);  // if it was withdrawn, or has no charts for the room's mode
 // Fills in the settings of a new dance room.

@@ -32,7 +32,7 @@ struct Absences {
 bool IsPrivate(const Room& room) { return RoomKind::Of(room).isPrivate; }
 
 // The lobby sorts rooms by number. When one address opens many, the later ones get high numbers.
-int FirstNumberFor(Session& player) {
+int FirstRoomNumberFor(Session& player) {
   constexpr int kRoomsInFront = 20, kBehind = 900;
   auto& accounts = player.server.accounts;
   const std::string home = accounts.LastAddressOf(player.usersn);
@@ -58,9 +58,10 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
     return void(answer.roominfo = Rooms::Info(own));
   }
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
-  Require(Choices::IsName(request.roomname) && Choices::IsPassword(request.passwd), kTextNotAllowed);
+  Require(Choices::IsValidName(request.roomname) && Choices::IsValidPassword(request.passwd),
+          kTextNotAllowed);
   PacketRoomInfo settings;
-  settings.roomno = FirstNumberFor(player);
+  settings.roomno = FirstRoomNumberFor(player);
   settings.roomname = request.roomname;
   settings.roomkind = request.roomkind;
   settings.randstage = request.randstage;
@@ -69,7 +70,7 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   Require(rules.choose, ERROR_OPERATE_FAILED);
   rules.choose(player, request, settings);
   Room& room = Rooms::Open(player.server, Place::Of(player), settings, request.bigktv);
-  Rooms::Lock(room, request.passwd);
+  Rooms::SetPassword(room, request.passwd);
   room.isFirstShow = request.passwd == kLocked &&
                      !HasFinishedGuideUnit(player.server, player.usersn, GuideUnits::kFirstShow);
   Rooms::Seat(room, player, 0);
@@ -93,7 +94,7 @@ void LimitGuesses(Session& player, bool isRight) {
 }
 
 void Join(Room& room, Session& player, const std::string& password) {
-  const bool isInvited = Lobby::IsExpected(room, player.usersn);
+  const bool isInvited = Lobby::MayEnterWithoutPassword(room, player.usersn);
   // kLocked needs an invitation, so nobody returns to a stranger's room that reuses the number.
   const bool hasKey =
       !room.isFirstShow && (room.password.empty() ? password != kLocked : password == room.password);
@@ -176,8 +177,9 @@ bool MayInvite(Session& host, Session& guest) {
   if (!Relations::Follows(host.server, guest.usersn, host.usersn))
     return Time::Real() >= until &&
            Relations::MayInterrupt(host.server, guest.usersn, host.usersn, "invitations") &&
-           guest.Allows("invitation by strangers", kTimes, kInvitationHolds);
-  if (!host.Allows(Format("invitation of {0}", guest.usersn), kTimes, kInvitationHolds)) return false;
+           guest.IsWithinRateLimit("invitation by strangers", kTimes, kInvitationHolds);
+  if (!host.IsWithinRateLimit(Format("invitation of {0}", guest.usersn), kTimes, kInvitationHolds))
+    return false;
   until = Time::Real() + kInvitationHolds;
   return true;
 }
@@ -198,23 +200,23 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
     if (!MayInvite(player, *guest)) continue;
     room->invited.insert(usersn);
     room->notes.Of<Lobby::OpenInvitations>().until[usersn] = Time::Real() + kInvitationHolds;
-    Raise(*guest, Invited{player.usersn, room->Number()});
+    Raise(*guest, InvitedToRoom{player.usersn, room->Number()});
     auto question = Message::New<CS_PacketInviteRes>();
     question->channelno = room->place.channel;
     question->roominfo = Rooms::Info(*room);
     guest->Send(*question);
-    player.server.notes.Of<RequestsToResend>().Note(usersn, player.usersn, question);
+    player.server.notes.Of<RequestsToResend>().Remember(usersn, player.usersn, question);
   }
 }
 
-void ResendInvitation(Session& player, const FetchesMissed&) {
+void ResendInvitation(Session& player, const MissedMessagesRequested&) {
   const auto question =
       player.server.notes.Of<RequestsToResend>().Latest<CS_PacketInviteRes>(player.usersn, kInvitationHolds);
   Room* room = question ? Rooms::Find(player.server, question->roominfo->roomno) : nullptr;
-  if (room && Lobby::IsExpected(*room, player.usersn)) player.Send(*question);
+  if (room && Lobby::MayEnterWithoutPassword(*room, player.usersn)) player.Send(*question);
 }
 
-void TellBackground(Session& player, const CS_PacketHoutaiReq& request) {
+void TellAppInBackground(Session& player, const CS_PacketHoutaiReq& request) {
   if (Room* room = Rooms::Of(player))
     room->Tell<CS_PacketHoutaiRes>([&](auto& push) {
       push.usersn = player.usersn;
@@ -225,12 +227,12 @@ void TellBackground(Session& player, const CS_PacketHoutaiReq& request) {
 const Handlers kDoors{Answer(Create),
                       Answer(Enter),
                       Answer(Leave),
-                      Leaves(KeepSeat),
+                      OnPlayerLeaving(KeepSeat),
                       Answer(ListSlots),
                       Answer(TellOwnSlot),
                       On<CS_PacketInviteReq>(Invite),
                       When(ResendInvitation),
-                      On<CS_PacketHoutaiReq>(TellBackground)};
+                      On<CS_PacketHoutaiReq>(TellAppInBackground)};
 
 }  // namespace
 

@@ -22,7 +22,7 @@ constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // frien
 
 // A dancer's waiting times. Kept until the next round, even while watching or outside, so that standing up
 // does not reset them.
-struct Wait {
+struct WaitingTimes {
   double idle = 0, ready = 0;  // seconds
   bool isReady = false;
   bool hasChangedSides = false;  // since the last check: counts as not ready
@@ -31,24 +31,24 @@ struct Wait {
 struct Presence {
   double touched = 0, heard = 0;  // times of the latest known touch, and of the ping that reported it
 };
-struct DanceFloor {
-  std::map<int, Wait> waits;          // by player
+struct IdleState {
+  std::map<int, WaitingTimes> waits;  // by player
   std::map<int, Presence> presences;  // by player
   double changed = 0;                 // time of the latest start or end of a round
   bool hasDanced = false;
   int host = 0;
   double hostKeepsWaiting = 0;  // seconds
 };
-DanceFloor& FloorOf(Room& room) { return room.notes.Of<DanceFloor>(); }
+IdleState& IdleStateOf(Room& room) { return room.notes.Of<IdleState>(); }
 
 const IdleLimits& LimitsOf(Room& room) {
   return Inhabitants::Has(room.server, room.info.mastersn) ? kInhabitantHosts : kPlayerHosts;
 }
 
-std::vector<int> FindIdle(Room& room, bool areOthersReady) {
+std::vector<int> FindIdleDancers(Room& room, bool areOthersReady) {
   const IdleLimits& limits = LimitsOf(room);
   std::vector<int> idle;
-  for (auto& [usersn, wait] : FloorOf(room).waits) {
+  for (auto& [usersn, wait] : IdleStateOf(room).waits) {
     const bool mayBeBusy = limits.areFriends && !areOthersReady;
     const double silence = mayBeBusy ? Idlers::SecondsSilent(room, usersn, wait.idle) : wait.idle;
     if (room.IsDancer(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
@@ -59,7 +59,7 @@ std::vector<int> FindIdle(Room& room, bool areOthersReady) {
 // True if the host has touched the screen since the dancer became idle; else the host may be away, too.
 bool DoesHostWaitFor(Room& room, int usersn) {
   constexpr double kMeanwhile = 10;  // seconds; touches on a joint arrival do not count
-  DanceFloor& floor = FloorOf(room);
+  IdleState& floor = IdleStateOf(room);
   return Time::Real() - floor.presences[room.info.mastersn].touched < floor.waits[usersn].idle - kMeanwhile;
 }
 
@@ -76,7 +76,7 @@ bool MoveOrKick(Room& room, int usersn) {
 
 void MoveToWatchers(Room& room, int usersn) {
   const bool stays = MoveOrKick(room, usersn);
-  Wait& wait = FloorOf(room).waits[usersn];
+  WaitingTimes& wait = IdleStateOf(room).waits[usersn];
   const IdleLimits& limits = LimitsOf(room);
   if (limits.areFriends) {
     wait.idle = limits.patience - limits.secondChance;
@@ -91,11 +91,11 @@ void MoveToWatchers(Room& room, int usersn) {
   });
 }
 
-void RelieveHost(Room& room, double seconds) {
-  DanceFloor& floor = FloorOf(room);
+void ReplaceSilentHost(Room& room, double seconds) {
+  IdleState& floor = IdleStateOf(room);
   const int host = room.info.mastersn;
   if (std::exchange(floor.host, host) != host) floor.hostKeepsWaiting = 0;
-  const auto dancers = room.Dancers();
+  const auto dancers = room.DancerSlots();
   const bool isWaitedFor = room.AllAreReady() && !Inhabitants::Has(room.server, host) &&
                            std::ranges::count_if(dancers, [&](int slot) {
                              return !Inhabitants::Has(room.server, room.PlayerIn(slot));
@@ -108,7 +108,7 @@ void RelieveHost(Room& room, double seconds) {
 }
 
 void ResetWaits(Room& room) {
-  DanceFloor& floor = FloorOf(room);
+  IdleState& floor = IdleStateOf(room);
   floor.waits.clear();
   floor.changed = Time::Real();
   floor.hasDanced |= !room.IsWaiting();
@@ -116,7 +116,7 @@ void ResetWaits(Room& room) {
 
 void NoteArrival(Room& room, Session& player) { Idlers::NoteTouch(room, player.usersn); }
 
-void NotePing(Session& player, const Pings& ping) {
+void NotePing(Session& player, const SignOfLife& ping) {
   if (Room* room = Rooms::Of(player); room && ping.untouched)
     Idlers::NoteTouch(*room, player.usersn, *ping.untouched);
 }
@@ -127,27 +127,29 @@ const RoomListener kIdlers{{.entered = NoteArrival, .changesState = ResetWaits}}
 }  // namespace
 
 void Idlers::NoteTouch(Room& room, int usersn, double secondsAgo) {
-  FloorOf(room).presences[usersn] = {Time::Real() - secondsAgo, Time::Real()};
+  IdleStateOf(room).presences[usersn] = {Time::Real() - secondsAgo, Time::Real()};
 }
 
 double Idlers::SecondsSilent(Room& room, int usersn, double wait) {
-  DanceFloor& floor = FloorOf(room);
+  IdleState& floor = IdleStateOf(room);
   const auto& [touched, heard] = floor.presences[usersn];
   const double silence = std::min(wait, Time::Real() - std::max(floor.changed, touched));
   const double unheard = Time::Real() - heard;
   return std::max(silence - unheard, std::min(silence, unheard));
 }
 
-void Idlers::NoteTeamChange(Room& room, int usersn) { FloorOf(room).waits[usersn].hasChangedSides = true; }
+void Idlers::NoteTeamChange(Room& room, int usersn) {
+  IdleStateOf(room).waits[usersn].hasChangedSides = true;
+}
 
 bool Idlers::MoveIdleDancers(Room& room, double seconds) {
-  RelieveHost(room, seconds);
+  ReplaceSilentHost(room, seconds);
   const IdleLimits& limits = LimitsOf(room);
   bool isWaitedFor = false;  // a ready dancer waits
-  for (int slot : room.Dancers()) {
+  for (int slot : room.DancerSlots()) {
     if (Inhabitants::Has(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];
-    Wait& wait = FloorOf(room).waits[room.PlayerIn(slot)];
+    WaitingTimes& wait = IdleStateOf(room).waits[room.PlayerIn(slot)];
     if (dancer.ismaster) {  // need not get ready; the wait begins when no longer master
       wait = {};
       continue;
@@ -156,7 +158,7 @@ bool Idlers::MoveIdleDancers(Room& room, double seconds) {
     (wait.isReady ? wait.ready : wait.idle) += seconds;
     isWaitedFor |= wait.isReady && wait.ready >= limits.patience;
   }
-  auto idle = isWaitedFor || limits.areFriends ? FindIdle(room, isWaitedFor) : std::vector<int>();
+  auto idle = isWaitedFor || limits.areFriends ? FindIdleDancers(room, isWaitedFor) : std::vector<int>();
   if (!isWaitedFor) std::erase_if(idle, [&](int usersn) { return !DoesHostWaitFor(room, usersn); });
   for (int usersn : idle) MoveToWatchers(room, usersn);
   return !idle.empty();
@@ -164,7 +166,7 @@ bool Idlers::MoveIdleDancers(Room& room, double seconds) {
 
 void Idlers::FreeSeatFor(Room& room, Session& player) {
   const GENDER gender = Players::Base(room.server, player.usersn).gender;
-  for (int usersn : FindIdle(room, false))
+  for (int usersn : FindIdleDancers(room, false))
     if (room.MayDance(player.usersn) || Players::Base(room.server, usersn).gender == gender)
       return MoveToWatchers(room, usersn);
 }

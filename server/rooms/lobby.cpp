@@ -17,20 +17,20 @@ using namespace Qm;
 
 namespace {
 
-struct Looking {
+struct LobbyState {
   std::set<Session*> all;
 };
-auto& Onlookers(GameServer& server) { return server.notes.Of<Looking>().all; }
+auto& PlayersInLobby(GameServer& server) { return server.notes.Of<LobbyState>().all; }
 
-std::vector<Session*> OnlookersAt(GameServer& server, Place place) {
+std::vector<Session*> LobbyPlayersAt(GameServer& server, Place place) {
   std::vector<Session*> there;
-  std::ranges::copy_if(Onlookers(server), std::back_inserter(there),
+  std::ranges::copy_if(PlayersInLobby(server), std::back_inserter(there),
                        [&](Session* player) { return Place::Of(*player) == place; });
   return there;
 }
 
-std::vector<Session*> OnlookersOf(Room& room) {
-  auto onlookers = OnlookersAt(room.server, room.place);
+std::vector<Session*> LobbyPlayersWhoSee(Room& room) {
+  auto onlookers = LobbyPlayersAt(room.server, room.place);
   std::erase_if(onlookers, [&](Session* player) { return !Lobby::IsVisible(room, player->usersn); });
   return onlookers;
 }
@@ -39,12 +39,12 @@ void RemoveFromList(const Room& room, Session& onlooker) {
   onlooker.Send<CS_PacketDeleteRoomRes>([&](auto& push) { push.roomno = room.Number(); });
 }
 
-void LeaveLobby(Session& player) { Onlookers(player.server).erase(&player); }
+void LeaveLobby(Session& player) { PlayersInLobby(player.server).erase(&player); }
 
 void SetInLobby(Session& player, const CS_PacketSetInLobbyReq& request, CS_PacketSetInLobbyRes& answer) {
   answer.inLobby = request.inLobby;
   if (!request.inLobby) return LeaveLobby(player);
-  Onlookers(player.server).insert(&player);
+  PlayersInLobby(player.server).insert(&player);
 }
 
 // Sends rooms beyond one message one by one. Quick join takes the first free room, so rooms whose masters
@@ -56,7 +56,7 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     if (room->place == Place::Of(player) && room->info.roomkind == request.roomkind &&
         Lobby::IsVisible(*room, player.usersn))
       rooms.push_back(Rooms::Info(*room));
-  const auto& unkind = player.notes.Of<Lobby::KickedBy>().hosts;
+  const auto& unkind = player.notes.Of<Lobby::HostsWhoKicked>().hosts;
   std::ranges::stable_partition(rooms, [&](auto& room) { return !unkind.contains(room->mastersn); });
   auto rest = rooms.begin() + std::min(rooms.size(), kMostInOneAnswer);
   player.Send<CS_PacketRoomlistRes>([&](auto& answer) { answer.roominfo.assign(rooms.begin(), rest); });
@@ -88,14 +88,14 @@ void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
 // Where the asker can meet the player; 0: nowhere.
 int ChannelOf(Session& player, Session& asker) {
   bool isAtHome = false;
-  Raise(player, Lobby::IsSought{isAtHome});
+  Raise(player, Lobby::AtHomeQuery{isAtHome});
   if (isAtHome) return 0;
   if (Square::ShareAChannel(player, asker)) return asker.channel;  // inhabitants are in every channel
   return player.gameServer == asker.gameServer ? player.channel : 0;
 }
 
 const Handlers kLobby{Answer(SetInLobby), On<CS_PacketRoomlistReq>(List), Answer(FindPlayers),
-                      Leaves(LeaveLobby)};
+                      OnPlayerLeaving(LeaveLobby)};
 
 }  // namespace
 
@@ -104,7 +104,7 @@ bool Lobby::IsVisible(Room& room, int usersn) {
          !Relations::HasBlocked(room.server, room.info.mastersn, usersn);
 }
 
-bool Lobby::IsExpected(Room& room, int usersn) {
+bool Lobby::MayEnterWithoutPassword(Room& room, int usersn) {
   const auto& open = room.notes.Of<OpenInvitations>().until;
   const auto invitation = open.find(usersn);
   return RoomKind::Of(room).isHost(room, usersn) || room.invited.contains(usersn) ||
@@ -112,24 +112,24 @@ bool Lobby::IsExpected(Room& room, int usersn) {
 }
 
 bool Lobby::MayEnter(Room& room, int usersn) {
-  return RoomKind::Of(room).isPrivate ? IsExpected(room, usersn) : IsVisible(room, usersn);
+  return RoomKind::Of(room).isPrivate ? MayEnterWithoutPassword(room, usersn) : IsVisible(room, usersn);
 }
 
 void Lobby::TellChanged(Room& room) {
-  for (Session* onlooker : OnlookersOf(room))
+  for (Session* onlooker : LobbyPlayersWhoSee(room))
     onlooker->Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
-void Lobby::RepeatRequest(GameServer& server, const Message& request) {
-  for (Session* player : Onlookers(server)) player->Ask(0, request);
+void Lobby::SimulateRequestForAll(GameServer& server, const Message& request) {
+  for (Session* player : PlayersInLobby(server)) player->Ask(0, request);
 }
 
 void Lobby::TellClosed(Room& room) {
-  for (Session* onlooker : OnlookersOf(room)) RemoveFromList(room, *onlooker);
+  for (Session* onlooker : LobbyPlayersWhoSee(room)) RemoveFromList(room, *onlooker);
 }
 
 void Lobby::ChangeVisibility(Room& room, const std::function<void()>& change) {
-  const auto saw = OnlookersOf(room);
+  const auto saw = LobbyPlayersWhoSee(room);
   change();
   for (Session* onlooker : saw)
     if (!IsVisible(room, onlooker->usersn)) RemoveFromList(room, *onlooker);
@@ -142,7 +142,7 @@ void Lobby::TellLocation(GameServer& server, Place place, int usersn, int room) 
   push->guildinfo = player->guildinfo;
   push->location = room ? LOCATION::ROOM : LOCATION::LOBBY;
   push->roomno = room;
-  for (Session* onlooker : OnlookersAt(server, place))
+  for (Session* onlooker : LobbyPlayersAt(server, place))
     if (!Relations::HasBlocked(server, usersn, onlooker->usersn)) onlooker->Send(*push);
 }
 
@@ -162,7 +162,7 @@ std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   status->channelno = ChannelOf(*player, asker);
   if (!room || room->place.gameServer != asker.gameServer) return status;
   const bool isForAsker =
-      MayEnter(*room, asker.usersn) && (!room->isFirstShow || IsExpected(*room, asker.usersn));
+      MayEnter(*room, asker.usersn) && (!room->isFirstShow || MayEnterWithoutPassword(*room, asker.usersn));
   status->status = room->IsOpen() && isForAsker ? USER_STATUS_INROOM : USER_STATUS_GAME;
   status->channelno = room->place.channel;
   status->roomno = room->Number();

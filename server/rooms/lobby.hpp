@@ -8,7 +8,7 @@ namespace Server::Lobby {
 // sign in again.
 constexpr double kPlaceIsKept = 20;
 
-struct KickedBy {  // per player
+struct HostsWhoKicked {  // per player
   std::set<int> hosts;
 };
 
@@ -19,20 +19,20 @@ struct OpenInvitations {
 
 // Raised when somebody looks for a player. The house sets `isAtHome` if the player is there, not in a
 // room or square.
-struct IsSought {
+struct AtHomeQuery {
   bool& isAtHome;
 };
 
-bool IsVisible(Room& room, int usersn);   // false for players blocked by the master
-bool IsExpected(Room& room, int usersn);  // enters without a password
-bool MayEnter(Room& room, int usersn);    // if invited to a private room, or not blocked
+bool IsVisible(Room& room, int usersn);                // false for players blocked by the master
+bool MayEnterWithoutPassword(Room& room, int usersn);  // enters without a password
+bool MayEnter(Room& room, int usersn);                 // if invited to a private room, or not blocked
 void TellChanged(Room& room);
 void TellClosed(Room& room);
 // Runs `change`, then removes the room from lists that may no longer show it.
 void ChangeVisibility(Room& room, const std::function<void()>& change);
 void TellLocation(GameServer& server, Place place, int usersn, int room);  // 0: no room
 // Runs a request for all in the lobby: some kinds of rooms have their own list.
-void RepeatRequest(GameServer& server, const Message& request);
+void SimulateRequestForAll(GameServer& server, const Message& request);
 std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);
 
 }  // namespace Server::Lobby

@@ -22,7 +22,7 @@ int SideIn(Room& room, int slot) {
 void NoteSides(Room& room) {
   auto& sides = room.notes.Of<Sides>().atStart = {};
   if (room.info.state != FIELD_STATE::FIELD_STATE_START) return;
-  for (int slot : room.Dancers()) sides.insert(SideIn(room, slot));
+  for (int slot : room.DancerSlots()) sides.insert(SideIn(room, slot));
 }
 
 void UpdateSides(Room& room, int) {

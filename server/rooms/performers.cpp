@@ -41,9 +41,9 @@ class Performance {
     for (int time : chart.shows) events.emplace(time, Show);
     for (auto [time, kind] : events) {
       if (time >= reportsAt) Report(reportsAt, false);
-      if (kind == Note) Judge(time, DrawJudgement());
-      if (kind == Hold && combo) Judge(time, PERFECT);
-      if (kind == Show) ShowOff(time);
+      if (kind == Note) AddJudgement(time, PickJudgement());
+      if (kind == Hold && combo) AddJudgement(time, PERFECT);
+      if (kind == Show) AddShowTime(time);
     }
     const int end = events.empty() ? 0 : events.rbegin()->first + kSecond;
     Report(end, false);
@@ -55,7 +55,7 @@ class Performance {
  private:
   bool Chance(int percent) { return Random(0, 100) < percent; }
 
-  PANJUNG DrawJudgement() {
+  PANJUNG PickJudgement() {
     const int slips = chart.mode == kClassic ? 2 : 4;  // a row of keys goes wrong more easily than a note
     if (Chance((100 - skill) / slips)) return MISS;
     if (Chance(skill * skill / 120)) return PERFECT;
@@ -63,7 +63,7 @@ class Performance {
   }
 
   // Classic steps are reported one by one, a stumble at once, all else once a second.
-  void Judge(int time, PANJUNG judgement) {
+  void AddJudgement(int time, PANJUNG judgement) {
     constexpr int kBetweenStumbles = 3 * kSecond, kPerfectsToShow = 5;
     const int comboToShow = chart.mode == kFalling ? 100 : 50;
     const bool isStep = chart.mode == kClassic, missed = judgement == MISS;
@@ -87,7 +87,7 @@ class Performance {
     });
   }
 
-  void ShowOff(int time) {
+  void AddShowTime(int time) {
     constexpr int kFaceChance = 40, kFaces = 4;
     const bool passed = chart.mode == kClassic ? !lastMissed : Chance(skill + 10);
     AddReport<CS_PacketSendShowtimeReq>(time, [&](auto& request) {
@@ -150,7 +150,7 @@ void Perform(Session& me, const CS_PacketGameSyncRes&) {
   });
 }
 
-const Handlers kPerformers{Hears(ReportLoaded), Hears(Perform)};
+const Handlers kPerformers{InhabitantReceives(ReportLoaded), InhabitantReceives(Perform)};
 
 }  // namespace
 

@@ -53,15 +53,15 @@ auto OfferedProgrammes(GameServer& server) {
   return Programmes::All() | std::views::take(server.notes.Of<RegularsState>().offered);
 }
 
-struct Mood {  // per room; times
+struct RoomTimes {  // per room; times
   double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kAvoidsAfterKick, notReady = 0, choseSides = 0;
   bool hasResults = false, wasFirstShow = false;
 };
 double SecondsSince(double time) { return Time::Real() - time; }
 
 // The occupants of a room.
-struct Company {
-  explicit Company(Room& room) {
+struct Occupants {
+  explicit Occupants(Room& room) {
     for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
       if (!room.PlayerIn(slot)) continue;
       auto errand = Errands(room.server).find(room.sessions[slot]);
@@ -84,7 +84,7 @@ GENDER GenderOf(Session& player) { return Players::Base(player.server, player.us
 GENDER GenderIn(Room& room, int slot) { return room.slots[slot]->baseinfo->gender; }
 int CountDancers(Room& room, GENDER gender) {
   return static_cast<int>(
-      std::ranges::count(room.Dancers(), gender, [&](int slot) { return GenderIn(room, slot); }));
+      std::ranges::count(room.DancerSlots(), gender, [&](int slot) { return GenderIn(room, slot); }));
 }
 
 void SendTo(Session& me, Place place, Errand errand) {
@@ -101,7 +101,7 @@ void Visit(Session& me, Room& room, double seconds) {
 
 // True if players are in a room without a free seat: quick join skips it even if an inhabitant would make
 // way. A running round with a free seat is full, too: a player has just left it.
-bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Company(room).people.empty(); }
+bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Occupants(room).people.empty(); }
 
 // Opens a room for the programme when there is none, or when all of them are full.
 void OpenRoomFor(GameServer& server, Place place, const Programme& programme) {
@@ -120,7 +120,7 @@ void OpenRoomFor(GameServer& server, Place place, const Programme& programme) {
       return isFor && isFor(me);
     });
   };
-  for (Session* me : Inhabitants::Take(server, 1, fits)) {
+  for (Session* me : Inhabitants::Reserve(server, 1, fits)) {
     SendTo(*me, place, {.hosts = &programme});
     me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
       request.roomname = server.catalogue.Text(programme.name);
@@ -149,20 +149,20 @@ void CallOneMore(Room& room) {
   auto fits = [&](Session& me) {
     return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
            (room.info.teammode != kCouples ||
-            2 * CountDancers(room, GenderOf(me)) <= std::ssize(room.Dancers()));  // the rarer gender
+            2 * CountDancers(room, GenderOf(me)) <= std::ssize(room.DancerSlots()));  // the rarer gender
   };
-  for (Session* me : Inhabitants::Take(room.server, 1, fits)) Visit(*me, room, 0);
+  for (Session* me : Inhabitants::Reserve(room.server, 1, fits)) Visit(*me, room, 0);
 }
 
 // Keeps the last free inhabitants for addresses that have none yet. Rooms hosted by inhabitants run out
 // earlier.
 bool CanSpareInhabitants(Room& room) {
   GameServer& server = room.server;
-  if (Company(room).programme && room.TeamsAreFair()) return CountCompanions(server) > 0;
+  if (Occupants(room).programme && room.TeamsAreFair()) return CountCompanions(server) > 0;
   if (Inhabitants::CountFree(server) > kLastOnes) return true;
   const std::string home = server.accounts.LastAddressOf(room.info.mastersn);
   return std::ranges::none_of(Rooms::All(server), [&](Room* other) {
-    return other != &room && !Company(*other).guests.empty() &&
+    return other != &room && !Occupants(*other).guests.empty() &&
            server.accounts.LastAddressOf(other->info.mastersn) == home;
   });
 }
@@ -172,29 +172,29 @@ int WantedWithoutPeople(Room& room, int company) {
   constexpr int kFew = 3, kMany = 8;
   const int companions = CountCompanions(room.server);
   if (companions < kFew) return 1;  // the master
-  return companions < kMany ? std::min(company, static_cast<int>(room.Dancers().size())) : company;
+  return companions < kMany ? std::min(company, static_cast<int>(room.DancerSlots().size())) : company;
 }
 
-int WantedDancers(Room& room, const Company& company) {
+int WantedDancers(Room& room, const Occupants& company) {
   if (company.people.empty()) return WantedWithoutPeople(room, company.programme->company);
   if (const int wanted = RoomKind::Of(room).company) return static_cast<int>(company.people.size()) + wanted;
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
 
 // Invited inhabitants stay, unless they make teams uneven or no player is left in an inhabitant's room.
-bool IsInTheWay(Room& room, const Company& company, int slot) {
+bool IsInTheWay(Room& room, const Occupants& company, int slot) {
   const bool isWelcome =
       room.invited.contains(room.PlayerIn(slot)) && (!company.people.empty() || !company.programme);
-  const bool dances = slot < room.Seats();
+  const bool dances = slot < room.SeatCount();
   if (isWelcome && (!dances || room.info.teammode == kNoTeams)) return false;
-  return !dances || std::ssize(room.Dancers()) > WantedDancers(room, company);
+  return !dances || std::ssize(room.DancerSlots()) > WantedDancers(room, company);
 }
 
 // The inhabitant of that gender who leaves first; invited ones leave last.
-std::optional<int> FirstToLeave(Room& room, const Company& company, GENDER gender) {
+std::optional<int> FirstToLeave(Room& room, const Occupants& company, GENDER gender) {
   std::optional<int> invited;
   for (int slot : company.guests) {
-    if (slot >= room.Seats() || GenderIn(room, slot) != gender) continue;
+    if (slot >= room.SeatCount() || GenderIn(room, slot) != gender) continue;
     if (!room.invited.contains(room.PlayerIn(slot))) return slot;
     invited = slot;
   }
@@ -203,14 +203,14 @@ std::optional<int> FirstToLeave(Room& room, const Company& company, GENDER gende
 }
 
 // A guest who dances, to replace an inhabitant as master.
-std::optional<int> NextMaster(Room& room, const Company& company) {
-  const auto heir = std::ranges::find_if(company.guests, [&](int slot) { return slot < room.Seats(); });
+std::optional<int> NextMaster(Room& room, const Occupants& company) {
+  const auto heir = std::ranges::find_if(company.guests, [&](int slot) { return slot < room.SeatCount(); });
   return heir == company.guests.end() ? std::nullopt : std::optional(*heir);
 }
 
 // Makes an inhabitant leave when more than two of a gender dance as couples, counting `joins`. A master
 // hands the room on, if possible. True when one has left.
-bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> joins = {}) {
+bool EvenOutCouples(Room& room, const Occupants& company, std::optional<GENDER> joins = {}) {
   if (room.info.teammode != kCouples) return false;
   for (GENDER gender : {GENDER::GENDER_MALE, GENDER::GENDER_FEMALE}) {
     if (CountDancers(room, gender) + (joins == gender) <= kOfEachGender) continue;
@@ -225,12 +225,12 @@ bool EvenOutCouples(Room& room, const Company& company, std::optional<GENDER> jo
 
 // Moves one dancer per call. Players choose their own team, and are moved only when all are ready and the
 // teams stay uneven, which blocks the start.
-void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
+void EvenOutTeams(Room& room, const Occupants& company, RoomTimes& mood) {
   const bool isFair = room.TeamsAreFair();
   if (isFair || !room.AllAreReady()) mood.choseSides = Time::Real();
   if (isFair) return;
   const bool isStuck = SecondsSince(mood.choseSides) >= kChoosesSides;
-  const auto dancers = room.Dancers();
+  const auto dancers = room.DancerSlots();
   // If couples mode was chosen while three of a gender danced, one has to watch.
   if (const auto place = room.FreeWatcherSlot(); isStuck && place && room.password.empty())
     for (int slot : dancers | std::views::reverse)
@@ -243,27 +243,27 @@ void EvenOutTeams(Room& room, const Company& company, Mood& mood) {
 }
 
 // The guests get ready, or one of them leaves.
-void ActAsGuests(Room& room, const Company& company) {
+void ActAsGuests(Room& room, const Occupants& company) {
   for (int slot : company.guests) {
     Session& me = *room.sessions[slot];
     if (IsInTheWay(room, company, slot)) return me.Ask<CS_PacketRoomLeaveReq>(0);
-    if (slot >= room.Seats() || room.info.roomkind != ROOMKIND_NORMAL) continue;
+    if (slot >= room.SeatCount() || room.info.roomkind != ROOMKIND_NORMAL) continue;
     if (!room.slots[slot]->ready)
       me.Ask<CS_PacketRoomReadyReq>(slot * kUpdatesEvery / kDancerSlots,
                                     [](auto& request) { request.ready = true; });
   }
 }
 
-void ActAsMaster(Room& room, const Company& company, Mood& mood) {
+void ActAsMaster(Room& room, const Occupants& company, RoomTimes& mood) {
   Session& me = *company.master;
-  const bool personDances = !company.people.empty() && company.people.front() < room.Seats();
+  const bool personDances = !company.people.empty() && company.people.front() < room.SeatCount();
   if (!company.programme && personDances)
     return me.Ask<CS_PacketChangeMasterReq>(0, [&](auto& request) { request.slot = company.people.front(); });
   if (room.info.roomkind != ROOMKIND_NORMAL) return;
   if (std::exchange(mood.hasResults, false)) {
     me.Ask<CS_PacketRoomMasterCloseReq>(0);
     return me.Ask<CS_PacketChangeMusicReq>(0, [&](auto& request) {
-      request.musicid = Choices::DrawSong(room.server, room.Mode());
+      request.musicid = Choices::PickRandomSong(room.server, room.Mode());
       request.diff = room.info.diff;
       request.speed = room.info.speed;
     });
@@ -287,8 +287,8 @@ bool IsSpare(Room& room, const Programme* programme) {
 void UpdateRoom(Room& room, bool peopleAreNear) {
   auto& rules = RoomKind::Of(room);
   if (rules.isPrivate) return;
-  const Company company(room);
-  Mood& mood = room.notes.Of<Mood>();
+  const Occupants company(room);
+  RoomTimes& mood = room.notes.Of<RoomTimes>();
   if (!company.people.empty() || rules.keepsCompany(room) ||
       (company.programme && peopleAreNear && !IsSpare(room, company.programme))) {
     mood.sawPeople = Time::Real();
@@ -308,7 +308,7 @@ void UpdateRoom(Room& room, bool peopleAreNear) {
   const bool isOpen =
       room.password.empty() && SecondsSince(mood.kicked) >= kAvoidsAfterKick && !rules.isArranged &&
       (!mood.wasFirstShow || SecondsSince(mood.danced) >= kFetchesPresent || !room.TeamsAreFair());
-  if (isOpen && room.FreeSeat() && std::ssize(room.Dancers()) < WantedDancers(room, company) &&
+  if (isOpen && room.FreeSeat() && std::ssize(room.DancerSlots()) < WantedDancers(room, company) &&
       CanSpareInhabitants(room))
     CallOneMore(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::MoveIdleDancers(room, kUpdatesEvery))
@@ -347,10 +347,10 @@ void FreeASeat(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isFull = rules.isArranged ? !rules.slotFor(room, player.usersn) : !room.FreeSeat();
   if (!isFull || !room.IsWaiting() || (player.isInhabitant && !room.invited.contains(player.usersn))) return;
-  Company company(room);
+  Occupants company(room);
   auto& guests = company.guests;
   std::erase_if(guests, [&](int slot) {
-    return (rules.isArranged ? rules.isHost(room, room.PlayerIn(slot)) : slot >= room.Seats()) ||
+    return (rules.isArranged ? rules.isHost(room, room.PlayerIn(slot)) : slot >= room.SeatCount()) ||
            (player.isInhabitant && room.invited.contains(room.PlayerIn(slot)));
   });
   if (room.info.teammode == kCouples) {
@@ -370,7 +370,7 @@ void FreeASeat(Room& room, Session& player) {
 
 void AcceptInvitation(Session& me, const CS_PacketInviteRes& push) {
   Room* room = Rooms::Find(me.server, push.roominfo->roomno);
-  if (room && Inhabitants::Take(me)) Visit(me, *room, kConsiders);
+  if (room && Inhabitants::Reserve(me)) Visit(me, *room, kConsiders);
 }
 
 // Keeps inhabitants away for a while after a kick.
@@ -379,33 +379,33 @@ void NoteKick(Session& me, const CS_PacketOperateSlotRes& push) {
   if (push.operate != static_cast<int>(OPERATION::OPERATION_KICK_USER) || errand == Errands(me.server).end())
     return;
   if (Room* room = Rooms::Find(me.server, errand->second.room); room && !me.room)
-    room->notes.Of<Mood>().kicked = Time::Real();
+    room->notes.Of<RoomTimes>().kicked = Time::Real();
 }
 
 // One inhabitant repeats "ready" after each choice of the master, which restarts the countdown.
 template <class Choice>
 void RepeatReady(Session& me, const Choice&) {
   Room* room = Rooms::Of(me);
-  const auto guests = room ? Company(*room).guests : std::vector<int>();
+  const auto guests = room ? Occupants(*room).guests : std::vector<int>();
   if (guests.empty() || room->PlayerIn(guests.front()) != me.usersn || !room->slots[guests.front()]->ready)
     return;
   me.Ask<CS_PacketRoomReadyReq>(0, [](auto& request) { request.ready = true; });
 }
 
-const Handlers kRegulars{Starts([](GameServer& server) { Every(server, kUpdatesEvery, UpdateAll); }),
-                         Hears(AcceptInvitation),
-                         Hears(NoteKick),
-                         Hears(RepeatReady<CS_PacketChangeMusicRes>),
-                         Hears(RepeatReady<CS_PacketChangeStageRes>),
-                         Hears(RepeatReady<CS_PacketChangeGamemodeRes>)};
+const Handlers kRegulars{OnServerStart([](GameServer& server) { Every(server, kUpdatesEvery, UpdateAll); }),
+                         InhabitantReceives(AcceptInvitation),
+                         InhabitantReceives(NoteKick),
+                         InhabitantReceives(RepeatReady<CS_PacketChangeMusicRes>),
+                         InhabitantReceives(RepeatReady<CS_PacketChangeStageRes>),
+                         InhabitantReceives(RepeatReady<CS_PacketChangeGamemodeRes>)};
 const RoomListener kMakingWay{{.wantsSeat = FreeASeat}};
 
 }  // namespace
 
-void Regulars::StopFilling(Room& room) { room.notes.Of<Mood>().wasFirstShow = true; }
+void Regulars::StopFilling(Room& room) { room.notes.Of<RoomTimes>().wasFirstShow = true; }
 
 bool Regulars::HasPlaceFor(Room& room, int usersn) {
-  return RoomKind::Of(room).slotFor(room, usersn) || !Company(room).guests.empty();
+  return RoomKind::Of(room).slotFor(room, usersn) || !Occupants(room).guests.empty();
 }
 
 bool Regulars::IsOnTheWay(Session& me, int room) {
@@ -417,7 +417,7 @@ void Regulars::LeaveRoom(Session& me) {
   Room* room = Rooms::Of(me);
   if (!room || !room->IsWaiting() || !Errands(me.server).contains(&me)) return;
   auto& rules = RoomKind::Of(*room);
-  const Company company(*room);
+  const Occupants company(*room);
   const bool goesOn = rules.outlivesMaster(*room);
   if (rules.isArranged || (!goesOn && !company.people.empty())) return;
   if (const auto heir = NextMaster(*room, company); company.master == &me && goesOn && heir) {

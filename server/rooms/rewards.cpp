@@ -26,7 +26,7 @@ constexpr int kGiftChance = 30;  // percent, for a round with a star
 constexpr int kMostRounds = 40, kWithin = 1800;
 
 // Clears a record beyond the limit, so that it earns and counts for nothing.
-void DropImpossible(GameServer& server, PacketRecord& record) {
+void ClearImpossibleRecord(GameServer& server, PacketRecord& record) {
   const std::string name = Format("{0} rounds", record.usersn);
   if (WasDanced(record) && !server.notes.Of<RateLimits>().Take(name, kMostRounds, kWithin))
     record.score = record.miss = record.star_num = record.star_desc = 0;
@@ -42,39 +42,39 @@ bool UseUpProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
 }
 
 // Draws by the table's odds, within the daily limits.
-void DrawGift(GameServer& server, PacketRecord& record) {
+void PickGift(GameServer& server, PacketRecord& record) {
   auto& got = server.store.Get<Kept::GiftsOfTheDay>(record.usersn);
-  if (TurnToToday(got.day)) got.ids.clear();
+  if (SetToToday(got.day)) got.ids.clear();
   auto gifts = server.Rows<HeartGift>("heartgift");
   std::erase_if(gifts, [&](auto& gift) {
     const bool isOnOffer = gift.count && server.catalogue.Item(gift.itemcode);
     return !isOnOffer || (gift.limit && std::ranges::count(got.ids, gift.id) >= gift.limit);
   });
   if (gifts.empty() || Random(0, 100) >= kGiftChance) return;
-  auto& gift = AnyByOdds(gifts, &HeartGift::probability);
+  auto& gift = PickByOdds(gifts, &HeartGift::probability);
   if (gift.limit) got.ids.push_back(gift.id);
   Boxes::Reward(server, record.usersn, gift.itemcode, gift.count);
   record.giftid.push_back(gift.id);
 }
 
 // The chance of a gift costs hearts. Players without hearts earn the rest.
-void PlayForGift(GameServer& server, PacketRecord& record) {
+void SpendHeartsForGift(GameServer& server, PacketRecord& record) {
   const int hearts = server.catalogue.Value("HEART_PER_GAME");
   record.miss_heartgift = !Hearts::Take(server, record.usersn, hearts);
   if (record.miss_heartgift) return;
   record.tili = -hearts;
-  if (record.star_num) DrawGift(server, record);
+  if (record.star_num) PickGift(server, record);
 }
 
 // Pays each part separately, so that an edited table or a damaged record costs only that part.
 void Pay(GameServer& server, PacketRecord& record) {
   const int usersn = record.usersn;
   const auto part = [&](const std::function<void()>& pay) {
-    Guarded(Format("what player {0} earns by a round", usersn), pay);
+    RunGuarded(Format("what player {0} earns by a round", usersn), pay);
   };
   RoomListener::CallGuarded("who helps in a round", &RoomHooks::earns, server, record);
   part([&] { Players::CountRound(server, usersn); });
-  part([&] { PlayForGift(server, record); });  // before a new level adds a heart
+  part([&] { SpendHeartsForGift(server, record); });  // before a new level adds a heart
   part([&] { Wallet::Give(server, usersn, MONEYTYPE::GCASH, record.base_gcash); });
   part([&] { Experience::Give(server, usersn, record.base_exp); });
 }
@@ -90,7 +90,7 @@ bool HasPeople(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& rec
 bool WasDanced(const PacketRecord& record) { return record.score > 0 || record.miss > 0; }
 
 void PayRewards(Room& room, const std::vector<std::shared_ptr<PacketRecord>>& records) {
-  for (auto& record : records) DropImpossible(room.server, *record);
+  for (auto& record : records) ClearImpossibleRecord(room.server, *record);
   const bool hasPeople = HasPeople(room, records);
   for (auto& record : records) {
     if (!record->score) continue;

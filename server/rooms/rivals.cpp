@@ -5,7 +5,7 @@
 
 namespace Server {
 
-bool Rivals::AreFree(Session& player) {
+bool Rivals::IsRivalAvailable(Session& player) {
   constexpr int kLastOnes = 5;
   GameServer& server = player.server;
   const int free = Inhabitants::CountFree(server);

@@ -4,6 +4,6 @@
 namespace Server::Rivals {
 
 // True if an inhabitant is free to dance against the player. When few are free, each address gets only one.
-bool AreFree(Session& player);
+bool IsRivalAvailable(Session& player);
 
 }  // namespace Server::Rivals

@@ -5,7 +5,7 @@ namespace Server {
 
 using namespace Qm;
 
-int Room::Seats() const {
+int Room::SeatCount() const {
   return RoomKind::Of(*this).hasWatchers ? kDancerSlots : static_cast<int>(slots.size());
 }
 
@@ -22,12 +22,12 @@ int Room::SlotOf(int usersn) const {
 
 bool Room::IsDancer(int usersn) const {
   int slot = SlotOf(usersn);
-  return slot >= 0 && slot < Seats();
+  return slot >= 0 && slot < SeatCount();
 }
 
-std::vector<int> Room::Dancers() const {
+std::vector<int> Room::DancerSlots() const {
   std::vector<int> taken;
-  for (int slot = 0; slot < Seats(); ++slot)
+  for (int slot = 0; slot < SeatCount(); ++slot)
     if (PlayerIn(slot)) taken.push_back(slot);
   return taken;
 }
@@ -36,7 +36,7 @@ std::vector<int> Room::Dancers() const {
 bool Room::MayDance(int usersn) const {
   if (info.teammode != kCouples || !Players::Exists(server, usersn)) return true;
   const GENDER gender = Players::Base(server, usersn).gender;
-  return std::ranges::count_if(Dancers(), [&](int slot) {
+  return std::ranges::count_if(DancerSlots(), [&](int slot) {
            const bool isPerson = !sessions[slot] || !sessions[slot]->isInhabitant;
            return isPerson && PlayerIn(slot) != usersn && slots[slot]->baseinfo->gender == gender;
          }) < kOfEachGender;
@@ -49,14 +49,14 @@ std::optional<int> Room::FreeSlot(int from, int to) const {
 }
 
 bool Room::AllAreReady() const {
-  return std::ranges::all_of(Dancers(),
+  return std::ranges::all_of(DancerSlots(),
                              [&](int slot) { return slots[slot]->ready || slots[slot]->ismaster; });
 }
 
 bool Room::TeamsAreFair() const {
   if (info.teammode != kTeams && info.teammode != kCouples) return true;
   std::map<TEAMIDX, std::multiset<GENDER>> teams;
-  for (int slot : Dancers()) teams[slots[slot]->teamidx].insert(slots[slot]->baseinfo->gender);
+  for (int slot : DancerSlots()) teams[slots[slot]->teamidx].insert(slots[slot]->baseinfo->gender);
   auto &red = teams[TEAMIDX::TEAM_RED], &blue = teams[TEAMIDX::TEAM_BLUE];
   if (info.teammode == kTeams) return red.size() == blue.size();
   const std::multiset couple{GENDER::GENDER_MALE, GENDER::GENDER_FEMALE};
@@ -66,7 +66,7 @@ bool Room::TeamsAreFair() const {
 TEAMIDX Room::TeamFor(int slot) const {
   if (info.teammode != kTeams && info.teammode != kCouples) return TEAMIDX::TEAM_SINGLE;
   std::map<TEAMIDX, int> rivals;  // by team; in couples, only of the same gender
-  for (int other : Dancers())
+  for (int other : DancerSlots())
     if (other != slot &&
         (info.teammode == kTeams || slots[other]->baseinfo->gender == slots[slot]->baseinfo->gender))
       ++rivals[slots[other]->teamidx];

@@ -49,9 +49,9 @@ void SetMaster(Room& room, int slot) {
 
 // Picks a connected dancer, players before inhabitants; else a disconnected one; else a watcher, who moves
 // up.
-void FindMaster(Room& room) {
+void EnsureMaster(Room& room) {
   if (room.IsDancer(room.info.mastersn) || !RoomKind::Of(room).outlivesMaster(room)) return;
-  auto dancers = room.Dancers();
+  auto dancers = room.DancerSlots();
   std::ranges::stable_sort(dancers, std::greater(), [&](int slot) {
     Session* player = room.sessions[slot];
     return player ? 2 - int{player->isInhabitant} : 0;
@@ -132,8 +132,8 @@ void Rooms::Seat(Room& room, Session& player, int slot) {
   room.slots[slot] = record;
   room.sessions[slot] = &player;
   player.room = room.Number();
-  if (slot < room.Seats()) record->teamidx = room.TeamFor(slot);
-  if (needsMaster && slot < room.Seats()) SetMaster(room, slot);
+  if (slot < room.SeatCount()) record->teamidx = room.TeamFor(slot);
+  if (needsMaster && slot < room.SeatCount()) SetMaster(room, slot);
   RoomListener::Call(&RoomHooks::entered, room, player);
   room.Tell<CS_PacketEnterRoomNoticeRes>(
       [&](auto& push) {
@@ -170,7 +170,7 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
   auto record = std::exchange(room.slots[slot], std::make_shared<PacketSlotUserInfo>());
   if (Session* player = std::exchange(room.sessions[slot], nullptr)) player->room = 0;
   std::ranges::replace(room.info.ktvpos, slot, kFreeSingersSeat);
-  if (parting == Parting::Leaves)
+  if (parting == Parting::OnPlayerLeaving)
     room.Tell<CS_PacketRoomLeaveNoticeRes>([&](auto& push) {
       push.slot = slot;
       push.nick = record->baseinfo->nick;
@@ -181,8 +181,8 @@ void Rooms::Unseat(Room& room, int slot, Parting parting) {
     if (!room.isEntered) CloseRoom(room);
     return;
   }
-  Rounds::GoOnWithout(room, usersn);
-  FindMaster(room);
+  Rounds::RemoveDancer(room, usersn);
+  EnsureMaster(room);
   UpdateLobby(room);
 }
 
@@ -207,7 +207,7 @@ void Rooms::Move(Room& room, int from, int to, bool hasMadeWay) {
     push.oldslot = from;
     push.newslot = to;
   };
-  if (to < room.Seats()) {
+  if (to < room.SeatCount()) {
     room.Tell<CS_PacketEnterUserSlotRes>(fill);
     SetTeam(room, to, room.TeamFor(to));
   } else {
@@ -217,7 +217,7 @@ void Rooms::Move(Room& room, int from, int to, bool hasMadeWay) {
     });
     SetTeam(room, to, TEAMIDX::TEAM_SINGLE);
   }
-  FindMaster(room);
+  EnsureMaster(room);
   UpdateLobby(room);
 }
 
@@ -234,7 +234,7 @@ void Rooms::MakeMaster(Room& room, int slot) {
   room.Tell<CS_PacketChangeMasterRes>([&](auto& push) { push.slot = slot; });
 }
 
-void Rooms::Lock(Room& room, const std::string& password) {
+void Rooms::SetPassword(Room& room, const std::string& password) {
   room.password = password;
   room.isFirstShow = false;
   room.info.passwdstr = password.empty() ? "" : kLocked;

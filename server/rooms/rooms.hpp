@@ -38,21 +38,21 @@ struct Room {
   std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // never null; features may edit them
   std::vector<Session*> sessions;                              // by slot; null if empty or disconnected
   std::set<int> invited;                                       // they need no password
-  Notes notes;                                                 // state of features
+  FeatureStates notes;                                         // state of features
 
   int Number() const { return info.roomno; }
   int Mode() const { return static_cast<int>(info.gamemode) % kModesInFamily; }
   bool IsWaiting() const { return info.state == Qm::FIELD_STATE::FIELD_STATE_WAIT; }
   bool IsForSinging() const { return !info.ktvpos.empty(); }     // see server/karaoke
   bool IsOpen() const { return IsWaiting() || IsForSinging(); }  // players may join karaoke during a song
-  int Seats() const;                                             // slots that are not for watchers
+  int SeatCount() const;                                         // slots that are not for watchers
   int PlayerIn(int slot) const;                                  // 0: nobody, or no such slot
   int SlotOf(int usersn) const;                                  // -1: not here
   bool IsDancer(int usersn) const;
-  std::vector<int> Dancers() const;  // their slots
-  std::optional<int> FreeSeat() const { return FreeSlot(0, Seats()); }
+  std::vector<int> DancerSlots() const;  // their slots
+  std::optional<int> FreeSeat() const { return FreeSlot(0, SeatCount()); }
   bool MayDance(int usersn) const;  // once there is a free seat
-  std::optional<int> FreeWatcherSlot() const { return FreeSlot(Seats(), static_cast<int>(slots.size())); }
+  std::optional<int> FreeWatcherSlot() const { return FreeSlot(SeatCount(), static_cast<int>(slots.size())); }
   bool AllAreReady() const;
   bool TeamsAreFair() const;
   Qm::TEAMIDX TeamFor(int slot) const;  // team that most needs this dancer
@@ -73,7 +73,7 @@ struct Room {
   std::optional<int> FreeSlot(int from, int to) const;
 };
 
-struct Invited {  // raised for a player invited into a room
+struct InvitedToRoom {  // raised for a player invited into a room
   int by, room;
 };
 
@@ -110,14 +110,14 @@ void Seat(Room& room, Session& player, int slot);
 // Runs `enter`, which seats a player. Keeps the room open even if its last inhabitant leaves to make way.
 void KeepOpenWhile(Room& room, const std::function<void()>& enter);
 // Notifies the others. The room closes with its last player.
-enum class Parting { Leaves, Kicked };
-void Unseat(Room& room, int slot, Parting parting = Parting::Leaves);
+enum class Parting { OnPlayerLeaving, Kicked };
+void Unseat(Room& room, int slot, Parting parting = Parting::OnPlayerLeaving);
 void Kick(Room& room, int slot, int reason = 0);  // by the server; notifies the player, too
 // Moves a player between dancers and watchers. `hasMadeWay`: because the others were waiting.
 void Move(Room& room, int from, int to, bool hasMadeWay = false);
 void SetTeam(Room& room, int slot, Qm::TEAMIDX team);
 void MakeMaster(Room& room, int slot);
-void Lock(Room& room, const std::string& password);
+void SetPassword(Room& room, const std::string& password);
 void UpdateLobby(Room& room);  // after a change that the lobby shows
 
 std::shared_ptr<Qm::PacketRoomInfo> Info(const Room& room);
@@ -133,7 +133,7 @@ Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
       Room* room = Rooms::Of(player);
       Require(room, kNoLongerInRoom);
       run(*room, player, request);
-      player.NoteGranted();
+      player.StoreGranted();
     } catch (const Refusal& refusal) {
       player.RollBack();
       if constexpr (requires(Reply reply) { reply.res; })

@@ -42,7 +42,7 @@ struct Latest {
   std::map<int, std::shared_ptr<Message>> push;  // by player
 };
 
-struct Started {
+struct RoundCounter {
   int count = 0;
 };
 
@@ -64,7 +64,7 @@ void SendReliably(Room& room, int usersn, std::shared_ptr<Message> push) {
 void End(Room& room) {
   auto results = Message::New<CS_PacketGameEndRes>();
   auto& records = results->record;
-  for (int slot : room.Dancers()) {
+  for (int slot : room.DancerSlots()) {
     auto& tally = RoundOf(room).dancers.at(room.PlayerIn(slot)).tally;
     auto& record = *records.emplace_back(std::make_shared<PacketRecord>(tally.Result()));
     record.slot = slot;
@@ -78,7 +78,7 @@ void End(Room& room) {
 
 // Opens a newcomer's first room, which the guide has locked without a password.
 void Unlock(Room& room) {
-  Rooms::Lock(room, "");
+  Rooms::SetPassword(room, "");
   room.Tell<CS_PacketRoomModifyRes>([&](auto& push) { push.name = room.info.roomname; });
 }
 
@@ -90,7 +90,7 @@ void LetDance(Room& room, int usersn) {
 void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
-  room.info.musicid = Choices::DancedSong(room);  // may replace the lesson's song
+  room.info.musicid = Choices::SongToDance(room);  // may replace the lesson's song
   // A watcher who has lost the start waits for the next round.
   std::erase_if(room.notes.Of<Latest>().push,
                 [&](auto& each) { return !RoundOf(room).dancers.contains(each.first); });
@@ -212,7 +212,7 @@ void ShowCombo(Room& room, Session& player, const CS_PacketSendComboReq& request
   });
 }
 
-void ShowTime(Room& room, Session& player, const CS_PacketSendShowtimeReq& request) {
+void TellShowTime(Room& room, Session& player, const CS_PacketSendShowtimeReq& request) {
   Tally& tally = RequireDancer(room, player).tally;
   if (!tally.CountShowTime(request.order, request.isok)) return;
   room.Tell<CS_PacketSendShowtimeRes>([&](auto& push) {
@@ -234,7 +234,7 @@ void ShowFace(Room& room, Session& player, const CS_PacketSendFaceReq& request) 
   });
 }
 
-bool AnotherPersonDances(Room& room, int usersn) {
+bool DoesAnotherPersonDance(Room& room, int usersn) {
   return std::ranges::any_of(RoundOf(room).dancers, [&](auto& each) {
     Session* player = room.sessions[room.SlotOf(each.first)];
     return each.first != usersn && !each.second.finished && !(player && player->isInhabitant);
@@ -249,7 +249,7 @@ void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   Round& round = RoundOf(room);
   const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
   const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
-  if ((givesUp && round.dancers.size() == 1) || (standsDown && !AnotherPersonDances(room, player.usersn)))
+  if ((givesUp && round.dancers.size() == 1) || (standsDown && !DoesAnotherPersonDance(room, player.usersn)))
     return Rounds::Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
   if (standsDown) round.loaded.insert(player.usersn);
   (standsDown ? round.dancers.at(player.usersn) : RequireDancer(room, player)).finished = true;
@@ -257,9 +257,12 @@ void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
 }
 
 const Handlers kRounds{
-    InRoom<CS_PacketGameStartRes>(StartByMaster), InRoom<CS_PacketGameSyncRes>(NoteLoaded),
-    InRoom<CS_PacketGameInGameRes>(Report),       InRoom<CS_PacketSendComboRes>(ShowCombo),
-    InRoom<CS_PacketSendShowtimeRes>(ShowTime),   InRoom<CS_PacketSendFaceRes>(ShowFace),
+    InRoom<CS_PacketGameStartRes>(StartByMaster),
+    InRoom<CS_PacketGameSyncRes>(NoteLoaded),
+    InRoom<CS_PacketGameInGameRes>(Report),
+    InRoom<CS_PacketSendComboRes>(ShowCombo),
+    InRoom<CS_PacketSendShowtimeRes>(TellShowTime),
+    InRoom<CS_PacketSendFaceRes>(ShowFace),
     InRoom<CS_PacketGameEndRes>(Finish),
 };
 
@@ -272,15 +275,15 @@ void Rounds::RequireReady(Room& room, Session& player) {
 }
 
 void Rounds::Start(Room& room) {
-  const int danced = Choices::DancedSong(room);
+  const int danced = Choices::SongToDance(room);
   auto* song = Choices::Song(room.server, danced, room.Mode());
   auto* chart = FindChart(room.server, danced, room.Mode(), room.info.diff);
   Require(song && chart && room.IsWaiting(), ERROR_OPERATE_FAILED);
   Round& round = RoundOf(room);
-  round.serial = ++room.server.notes.Of<Started>().count;
+  round.serial = ++room.server.notes.Of<RoundCounter>().count;
   round.chart = *chart;
   round.seconds = Choices::IsLesson(*song) ? kLongestLesson : song->duration;
-  for (int slot : room.Dancers()) round.dancers.emplace(room.PlayerIn(slot), Dancer{Tally(*chart)});
+  for (int slot : room.DancerSlots()) round.dancers.emplace(room.PlayerIn(slot), Dancer{Tally(*chart)});
   room.info.state = FIELD_STATE_START;
   RoomListener::Call(&RoomHooks::changesState, room);
   auto push = Message::New<CS_PacketGameStartRes>();
@@ -321,7 +324,7 @@ void Rounds::EndNow(Room& room) {
   if (IsRunning(room)) End(room);
 }
 
-void Rounds::GoOnWithout(Room& room, int usersn) {
+void Rounds::RemoveDancer(Room& room, int usersn) {
   room.notes.Of<Latest>().push.erase(usersn);
   RoundOf(room).loaded.erase(usersn);
   if (!RoundOf(room).dancers.erase(usersn)) return;

@@ -15,7 +15,7 @@ const Qm::ChartOutline* FindChart(GameServer& server, int song, int mode, int di
 // Ends the round and sends the results, later to disconnected players.
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
 void EndNow(Room& room);  // if a round runs; scores count
-void GoOnWithout(Room& room, int usersn);
+void RemoveDancer(Room& room, int usersn);
 void SendLatest(Session& player);  // the start or the results, which a dead connection may have lost
 void ForgetResults(Room& room);    // they are not sent again once the next song has begun
 

@@ -36,7 +36,7 @@ Tally::Tally(const ChartOutline& chart)
       comboStep(isClassic ? kStepCombo : 1),
       best(chart.mode ? kBestDance : kBestSong) {}
 
-int Tally::Judged() const { return std::accumulate(counts.begin(), counts.end(), 0); }
+int Tally::CountJudged() const { return std::accumulate(counts.begin(), counts.end(), 0); }
 
 void Tally::Count(PANJUNG judgement) {
   if (judgement == TAIKO_HIT && rollHits < kMostRollHits) {
@@ -44,7 +44,7 @@ void Tally::Count(PANJUNG judgement) {
     score += kRollHit;
   }
   auto index = static_cast<std::size_t>(judgement);
-  if (index >= counts.size() || Judged() >= mostJudgements) return;
+  if (index >= counts.size() || CountJudged() >= mostJudgements) return;
   ++counts[index];
   score += weight * kPoints[index] * (kFullCombo + std::min(combo * comboStep, kFullCombo)) / kFullCombo;
   const bool goesOn = isClassic ? judgement == PERFECT : judgement != MISS;  // as the client counts
@@ -60,15 +60,15 @@ bool Tally::CountShowTime(int order, bool passed) {
 
 float Tally::Accuracy() const {
   return std::inner_product(counts.begin(), counts.end(), kWorth, 0.f) /
-         static_cast<float>(std::max({Judged(), notes, 1}));
+         static_cast<float>(std::max({CountJudged(), notes, 1}));
 }
 
 PacketRecord Tally::Result() const {
   PacketRecord record;
   record.score = score;
-  record.perfect = Of(PERFECT);
-  record.great = Of(GREAT);
-  record.miss = Of(MISS);
+  record.perfect = CountOf(PERFECT);
+  record.great = CountOf(GREAT);
+  record.miss = CountOf(MISS);
   record.max_combo = longestCombo;
   record.taiko_hit_num = rollHits;
   const float accuracy = Accuracy();

@@ -21,8 +21,8 @@ class Tally {
   Qm::PacketRecord Result() const;
 
  private:
-  int Of(Qm::PANJUNG judgement) const { return counts[static_cast<std::size_t>(judgement)]; }
-  int Judged() const;
+  int CountOf(Qm::PANJUNG judgement) const { return counts[static_cast<std::size_t>(judgement)]; }
+  int CountJudged() const;
 
   int notes, mostJudgements, showTimes;
   bool isClassic;

@@ -59,8 +59,8 @@ void ChooseStage(Room& room, Session& player, const CS_PacketChangeStageReq& req
 }
 
 void DealTeams(Room& room) {
-  for (int slot : room.Dancers()) room.slots[slot]->teamidx = TEAMIDX::TEAM_SINGLE;
-  for (int slot : room.Dancers()) Rooms::SetTeam(room, slot, room.TeamFor(slot));
+  for (int slot : room.DancerSlots()) room.slots[slot]->teamidx = TEAMIDX::TEAM_SINGLE;
+  for (int slot : room.DancerSlots()) Rooms::SetTeam(room, slot, room.TeamFor(slot));
 }
 
 void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& request) {
@@ -83,12 +83,13 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
 
 void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) {
   RequireMaster(room, player);
-  Require((request.samename || Choices::IsName(request.name)) && Choices::IsPassword(request.passwd),
-          kTextNotAllowed);
+  Require(
+      (request.samename || Choices::IsValidName(request.name)) && Choices::IsValidPassword(request.passwd),
+      kTextNotAllowed);
   if (!request.samename) room.info.roomname = request.name;
   // kLocked means "unchanged", even in an open room: another host may just have unlocked it.
   if (request.passwd != kLocked && request.passwd != room.password) {
-    Rooms::Lock(room, request.passwd);
+    Rooms::SetPassword(room, request.passwd);
     if (!room.password.empty()) room.invited.clear();
   }
   room.Tell<CS_PacketRoomModifyRes>([&](auto& push) {
@@ -115,7 +116,7 @@ void OperateSlot(Room& room, Session& player, const CS_PacketOperateSlotReq& req
     Require(usersn, kTheyHaveLeft);
     Require(usersn != player.usersn && !RoomKind::Of(room).isHost(room, usersn), ERROR_OPERATE_FAILED);
     Session* guest = room.sessions[request.slot];
-    if (guest) guest->notes.Of<Lobby::KickedBy>().hosts.insert(player.usersn);
+    if (guest) guest->notes.Of<Lobby::HostsWhoKicked>().hosts.insert(player.usersn);
     room.Tell<CS_PacketKickOutRoomRes>(
         [&](auto& push) {
           push.nick = room.slots[request.slot]->baseinfo->nick;
@@ -138,7 +139,7 @@ void OperateSlot(Room& room, Session& player, const CS_PacketOperateSlotReq& req
   Rooms::UpdateLobby(room);
 }
 
-void HandOver(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
+void HandOverRoom(Room& room, Session& player, const CS_PacketChangeMasterReq& request) {
   RequireHost(room, player);
   RequireNoDuel(room, ERROR_CHANGE_MASTER_FAILED);
   const int usersn = PlayerSeenIn(room, request);
@@ -161,7 +162,7 @@ void JoinDancers(Room& room, Session& player, const CS_PacketEnterUserSlotReq&) 
 void JoinWatchers(Room& room, Session& player, const CS_PacketEnterAudienceSlotReq&) {
   Require(room.IsDancer(player.usersn), ERROR_ENTER_AUDIENCESLOT_ALREADY);
   Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
-  Require(room.Dancers().size() > 1, ERROR_ENTER_AUDIENCESLOT_ONLYONE);
+  Require(room.DancerSlots().size() > 1, ERROR_ENTER_AUDIENCESLOT_ONLYONE);
   Require(room.FreeWatcherSlot().has_value(), ERROR_ENTER_AUDIENCESLOT_FULL);
   Rooms::Move(room, room.SlotOf(player.usersn), *room.FreeWatcherSlot());
 }
@@ -174,13 +175,13 @@ void ChangeTeam(Room& room, Session& player, const CS_PacketChangeTeamReq& reque
   const int slot = room.SlotOf(player.usersn);
   Rooms::SetTeam(room, slot, request.team);
   if (room.info.teammode == kTeams) return Idlers::NoteTeamChange(room, player.usersn);
-  for (int other : room.Dancers())  // in couples, swaps with the dancer of the same gender
+  for (int other : room.DancerSlots())  // in couples, swaps with the dancer of the same gender
     if (other != slot && room.slots[other]->teamidx == request.team &&
         room.slots[other]->baseinfo->gender == room.slots[slot]->baseinfo->gender)
       Rooms::SetTeam(room, other, room.TeamFor(other));
 }
 
-void GetReady(Room& room, Session& player, const CS_PacketRoomReadyReq& request) {
+void SetReady(Room& room, Session& player, const CS_PacketRoomReadyReq& request) {
   Require(room.IsWaiting(), ERROR_ROOMENTER_NOT_STATE);
   if (!room.IsDancer(player.usersn)) {  // moved to the watchers just before the request came
     if (!request.ready) return;
@@ -209,11 +210,11 @@ const Handlers kWaiting{
     InRoom<RefusalReply>(ChooseMode),
     InRoom<RefusalReply>(Rename),
     InRoom<CS_PacketOperateSlotRes>(OperateSlot),
-    InRoom<CS_PacketChangeMasterRes>(HandOver),
+    InRoom<CS_PacketChangeMasterRes>(HandOverRoom),
     InRoom<CS_PacketEnterUserSlotRes>(JoinDancers),
     InRoom<CS_PacketEnterAudienceSlotRes>(JoinWatchers),
     InRoom<RefusalReply>(ChangeTeam),
-    InRoom<CS_PacketRoomReadyRes>(GetReady),
+    InRoom<CS_PacketRoomReadyRes>(SetReady),
     InRoom<CS_PacketRoomDonotStartRes>(Forward<CS_PacketRoomDonotStartRes, CS_PacketRoomDonotStartReq>),
     InRoom<CS_PacketRoomMasterCloseRes>(Forward<CS_PacketRoomMasterCloseRes, CS_PacketRoomMasterCloseReq>),
 };

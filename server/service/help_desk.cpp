@@ -52,7 +52,7 @@ void AppendForOperator(GameServer& server, const Kept::Question& question) {
 void WriteLetters(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;
-  Guarded("a question for the host", [&] { AppendForOperator(server, question); });
+  RunGuarded("a question for the host", [&] { AppendForOperator(server, question); });
   LimitDeadline(question.date, -kSecondsToAnswer);
   HelpDesk::QuestionsOf(server, question.owner);  // writes the reply if still missing
   if (question.read || !question.replied) return;
@@ -69,7 +69,7 @@ void ScheduleOwedLetters(GameServer& server) {
   });
 }
 
-const Handlers kHelpDesk{Starts(ScheduleOwedLetters)};
+const Handlers kHelpDesk{OnServerStart(ScheduleOwedLetters)};
 
 }  // namespace
 

@@ -16,12 +16,12 @@ constexpr float kShortestPause = 90, kLongestPause = 240;  // seconds
 constexpr int kMostPopularity = 10;                        // per present
 constexpr int kWaysToThank = 4, kThinkSeconds = 2, kThanksPause = 15;
 
-struct Admired {  // per room
+struct GivingState {  // per room
   bool hasBegun = false, isDue = false;
 };
 
 void GivePresent(Room& room) {
-  auto& isDue = room.notes.Of<Admired>().isDue;
+  auto& isDue = room.notes.Of<GivingState>().isDue;
   isDue = !room.IsWaiting();
   if (isDue) return;
   std::vector<Session*> givers, players;
@@ -30,8 +30,8 @@ void GivePresent(Room& room) {
   auto presents = room.server.catalogue.Items(static_cast<int>(BIGTYPE::BIGTYPE_LIWU));
   std::erase_if(presents, [](auto* each) { return each->value > kMostPopularity; });
   if (givers.empty() || players.empty() || presents.empty()) return;
-  Session& giver = *AnyOf(givers);
-  const int present = AnyOf(presents)->id, target = AnyOf(players)->usersn;
+  Session& giver = *PickRandom(givers);
+  const int present = PickRandom(presents)->id, target = PickRandom(players)->usersn;
   Bag::Reward(room.server, giver.usersn, present, 1);
   giver.Ask<CS_PacketItemSendPresentReq>(0, [&](auto& request) {
     request.itemcode = present;
@@ -41,17 +41,17 @@ void GivePresent(Room& room) {
 }
 
 void StartGiving(Room& room, Session& player) {
-  if (!player.isInhabitant && !std::exchange(room.notes.Of<Admired>().hasBegun, true))
+  if (!player.isInhabitant && !std::exchange(room.notes.Of<GivingState>().hasBegun, true))
     room.Every([](Room&) -> double { return Random(kShortestPause, kLongestPause); }, GivePresent);
 }
 
 void GiveDuePresent(Room& room) {
-  if (room.IsWaiting() && room.notes.Of<Admired>().isDue) room.After(0, GivePresent);
+  if (room.IsWaiting() && room.notes.Of<GivingState>().isDue) room.After(0, GivePresent);
 }
 
 void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
   if (notice.res != ret_error_code::ERROR_SEND_PRESENT_NOTICE || notice.targetsn != me.usersn ||
-      !me.Allows("thanks", 1, kThanksPause))
+      !me.IsWithinRateLimit("thanks", 1, kThanksPause))
     return;
   auto& catalogue = me.server.catalogue;
   const std::string thanks =
@@ -65,7 +65,7 @@ void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
   });
 }
 
-const Handlers kThanks{Hears(Thank)};
+const Handlers kThanks{InhabitantReceives(Thank)};
 const RoomListener kAdmirers{{.entered = StartGiving, .changesState = GiveDuePresent}};
 
 }  // namespace

@@ -14,7 +14,7 @@ namespace {
 constexpr int kMost = 3;  // fireworks in `kWithin` seconds
 constexpr double kWithin = 15;
 
-void Light(Session& player, const CS_PacketFireReq& request) {
+void LightFireworks(Session& player, const CS_PacketFireReq& request) {
   const Catalogue& values = player.server.catalogue;
   Room* room = Rooms::Of(player);
   Require(room && room->info.roomkind == ROOMKIND::ROOMKIND_SNS && room->SlotOf(player.usersn) == request.pos,
@@ -23,21 +23,21 @@ void Light(Session& player, const CS_PacketFireReq& request) {
   Require(isGreat || request.matchid == values.Value("MATCH_ITEMCODE1"), ERROR_OPERATE_FAILED);
   Till::UseOrBuy(player, request.matchid, 1, ERROR_ROOM_ACTION_NOMONEY, request.price);
   Bag::Reward(player.server, player.usersn, values.Value(isGreat ? "FIRE_GIFTID2" : "FIRE_GIFTID1"), 1);
-  Require(player.Allows("fireworks", kMost, kWithin), ERROR_ROOM_ACTION_CD);
+  Require(player.IsWithinRateLimit("fireworks", kMost, kWithin), ERROR_ROOM_ACTION_CD);
   room->Tell<CS_PacketFireReq>([&](auto& push) { push.matchid = request.matchid, push.pos = request.pos; });
 }
 
-void LightOrSayWhyNot(Session& player, const CS_PacketFireReq& request) {
+void LightOrRefuse(Session& player, const CS_PacketFireReq& request) {
   try {
-    Light(player, request);
-    player.NoteGranted();
+    LightFireworks(player, request);
+    player.StoreGranted();
   } catch (const Refusal& refusal) {
     player.RollBack();
     player.Send<CS_PacketFireReq>([&](auto& answer) { answer.pos = static_cast<int>(refusal.code); });
   }
 }
 
-const Handlers kFireworks{On<CS_PacketFireReq>(LightOrSayWhyNot)};
+const Handlers kFireworks{On<CS_PacketFireReq>(LightOrRefuse)};
 
 }  // namespace
 

@@ -45,7 +45,7 @@ void SendGift(Session& player, const CS_PacketItemShopSendReq& request, CS_Packe
   auto bill = Till::PriceFor(player, request.shopbatch.get(), ERROR_SHOP_SEND_NO_ITEM);
   if (request.wishid) Wishes::MarkFulfilled(player, request);
   if (request.noteid) {
-    auto letter = Mail::TakeOut(player, request.noteid);
+    auto letter = Mail::RemoveLetter(player, request.noteid);
     Require(letter && letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == request.targetsn &&
                 letter->head->pid == request.shopbatch->shopid &&
                 letter->head->pidcnt == request.shopbatch->buycnt,
@@ -69,8 +69,8 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
   std::erase_if(server.store.Get<Kept::Mailbox>(request.targetsn).letters, [&](auto& letter) {
     return letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == player.usersn;
   });
-  Require(player.Allows("asks", kAsksAMinute, 60), ERROR_SHOP_TAKE_UNKNOWN);
-  auto head = Mail::HeadFrom(server, player.usersn, NOTE_TYPE_TAKE);
+  Require(player.IsWithinRateLimit("asks", kAsksAMinute, 60), ERROR_SHOP_TAKE_UNKNOWN);
+  auto head = Mail::MakeLetterHead(server, player.usersn, NOTE_TYPE_TAKE);
   head.pid = request.shopbatch->shopid;
   head.pidcnt = request.shopbatch->buycnt;
   head.isitem.assign(head.pid.size(), false);
@@ -78,11 +78,12 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
 }
 
 void Refuse(Session& player, const CS_PacketItemShopRefuseReq& request, CS_PacketItemShopRefuseRes&) {
-  auto letter = Mail::TakeOut(player, request.noteid);
+  auto letter = Mail::RemoveLetter(player, request.noteid);
   Require(letter && letter->head->type == NOTE_TYPE_TAKE, ERROR_SHOP_REFUSED_NOMAIL);
   const int asker = letter->head->sendersn;
   if (!Relations::HasBlocked(player.server, asker, player.usersn))
-    Mail::Send(player.server, asker, Mail::HeadFrom(player.server, player.usersn, NOTE_TYPE_TAKE_REFUSE), "");
+    Mail::Send(player.server, asker,
+               Mail::MakeLetterHead(player.server, player.usersn, NOTE_TYPE_TAKE_REFUSE), "");
 }
 
 // Inhabitants unpack gifts, and grant modest requests, up to a daily limit per player.
@@ -104,7 +105,7 @@ void AnswerPending(Session& me, const PendingRequests&) {
 bool CountGrant(GameServer& server, int asker) {
   constexpr int kGiftsADay = 5;
   auto& granted = server.store.Get<Kept::GrantedRequests>(asker);
-  if (TurnToToday(granted.day)) granted.count = 0;
+  if (SetToToday(granted.day)) granted.count = 0;
   return granted.count < kGiftsADay && ++granted.count;
 }
 
@@ -134,8 +135,12 @@ void GoThroughLetters(Session& me, const CS_PacketNoteListRes& list) {
   }
 }
 
-const Handlers kGifts{Answer(SendGift),    Answer(AskFor),          Answer(Refuse),
-                      Hears(NoticeLetter), Hears(GoThroughLetters), When(AnswerPending)};
+const Handlers kGifts{Answer(SendGift),
+                      Answer(AskFor),
+                      Answer(Refuse),
+                      InhabitantReceives(NoticeLetter),
+                      InhabitantReceives(GoThroughLetters),
+                      When(AnswerPending)};
 
 }  // namespace
 
@@ -160,11 +165,11 @@ std::optional<Till::Bill> Gifts::AffordableBill(GameServer& server, const ShopBa
 void Gifts::Post(Session& giver, int receiver, const Till::Bill& bill, const std::string& words,
                  NOTE_TYPE type) {
   auto& server = giver.server;
-  const auto empty = Mail::HeadFrom(server, giver.usersn, type);
+  const auto empty = Mail::MakeLetterHead(server, giver.usersn, type);
   auto head = empty;
   std::size_t taken = 0;
   for (auto& line : bill.goods) {
-    const std::size_t places = Boxes::Unpacked(server, line.code, line.count).size();
+    const std::size_t places = Boxes::Contents(server, line.code, line.count).size();
     if (taken && taken + places > kPlacesInALetter) {  // send it now; the last letter has the text
       Mail::Send(server, receiver, std::exchange(head, empty), "");
       taken = 0;

@@ -21,7 +21,7 @@ void StorePresent(GameServer& server, const PacketBaseInfo& giver,
                   const CS_PacketItemSendPresentReq& request) {
   auto& got = server.store.Get<Kept::Presents>(request.targetsn);
   auto& present = *got.latest.emplace_back(std::make_shared<ItemPresent>());
-  Portray(present, giver);
+  FillPlayerFields(present, giver);
   present.exp = giver.exp;
   present.itemcode = request.itemcode;
   present.itemcnt = request.itemcnt;
@@ -46,7 +46,7 @@ void GivePresent(Session& player, const CS_PacketItemSendPresentReq& request,
   Require(!room || room->SlotOf(request.targetsn) >= 0, ERROR_SEND_PRESENT_NOROOM);
   Require(!Relations::HasBlocked(server, request.targetsn, player.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   Till::UseOrBuy(player, thing->id, request.itemcnt, ERROR_SEND_PRESENT_NOITEM, request.price);
-  Require(player.Allows("present", kMostInARow, kRowSeconds), ERROR_ROOM_ACTION_CD);
+  Require(player.IsWithinRateLimit("present", kMostInARow, kRowSeconds), ERROR_ROOM_ACTION_CD);
   const int popularity = thing->value * request.itemcnt;
   Experience::GivePopularity(server, request.targetsn, popularity);
   StorePresent(server, Players::Base(server, player.usersn), request);

@@ -24,13 +24,13 @@ namespace {
 
 constexpr int kOffersADay = 10;
 
-struct Terms {
+struct OfferTerms {
   ZHEKOU_SHOPTYPE type;
   int percent, limit, fromHour;
 };
-constexpr Terms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0},  {ZHEKOU_XIANGOU, 70, 1, 0},
-                            {ZHEKOU_TUANGOU, 60, 4, 0},   {ZHEKOU_XIANGOU, 80, 1, 0},
-                            {ZHEKOU_QIANGGOU, 40, 3, 12}, {ZHEKOU_QIANGGOU, 30, 2, 19}};
+constexpr OfferTerms kTerms[] = {{ZHEKOU_QIANGGOU, 50, 5, 0},  {ZHEKOU_XIANGOU, 70, 1, 0},
+                                 {ZHEKOU_TUANGOU, 60, 4, 0},   {ZHEKOU_XIANGOU, 80, 1, 0},
+                                 {ZHEKOU_QIANGGOU, 40, 3, 12}, {ZHEKOU_QIANGGOU, 30, 2, 19}};
 
 void Refund(GameServer& server, Kept::SalePurchase& purchase) {
   PacketNoteInfoLite head;
@@ -43,7 +43,7 @@ void Refund(GameServer& server, Kept::SalePurchase& purchase) {
 // day.
 Kept::Sale& SaleOfToday(GameServer& server) {
   auto& sale = server.store.Get<Kept::Sale>(1);
-  if (!TurnToToday(sale.day)) return sale;
+  if (!SetToToday(sale.day)) return sale;
   sale.things.clear();
   std::erase_if(sale.purchases, [&](auto& purchase) {
     if (purchase->owed) SkipIfDamaged(server, [&] { Refund(server, *purchase); });
@@ -143,7 +143,7 @@ void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase&
   Require(!Till::OwnsOrExpects(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   if (player.isInhabitant)
     Wallet::Give(server, player.usersn, offer.moneytype, offer.moneycost);  // lets the inhabitant pay
-  Spending::Hold(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
+  Spending::PayRefundable(player, offer.moneytype, offer.moneycost, ERROR_SHOP_BUY_ZHEKOU_NO_MONEY);
   mine.owedCode = Mail::ItemCodeOf(offer.moneytype);
   mine.owed = offer.moneycost;
   mine.isHeld = true;
@@ -203,7 +203,7 @@ void FillOpenGroups(GameServer& server) {
       InviteInhabitants(server, offer);
 }
 
-const Handlers kSale{Answer(List), Answer(Buy), Starts([](GameServer& server) {
+const Handlers kSale{Answer(List), Answer(Buy), OnServerStart([](GameServer& server) {
                        server.After(0, [&server] { FillOpenGroups(server); });
                        Every(server, kMinute, [](GameServer& server) { SaleOfToday(server); });
                      })};

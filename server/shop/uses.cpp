@@ -26,7 +26,7 @@ void OpenPack(Session& player, const CatalogueItem& pack, CS_PacketItemUseRes& a
   for (std::size_t i = 0; i < std::min(pack.subItems.size(), pack.subItemNums.size()); ++i)
     if (!Till::OwnsOrExpects(player.server, player.usersn, pack.subItems[i]))
       lines.push_back({pack.subItems[i], pack.subItemNums[i]});
-  while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeAny(lines);
+  while (pack.type == static_cast<int>(BIGTYPE_RANDOM) && std::ssize(lines) > pack.value) TakeRandom(lines);
   Require(!lines.empty(), ERROR_ITEM_USE_FAILED);
   for (auto& line : lines) {
     Bag::Reward(player.server, player.usersn, line.code, line.count);  // to the mailbox if the bag is full
@@ -44,7 +44,7 @@ void ChangeSkin(Session& player, int code) {
 }
 
 // Sets a room's list position by its master's card.
-void PlaceInList(Room& room) {
+void UpdateListPosition(Room& room) {
   const int master = room.info.mastersn;
   if (!Players::Exists(room.server, master)) return;
   auto& base = Players::Base(room.server, master);
@@ -53,18 +53,18 @@ void PlaceInList(Room& room) {
   const int left = base.roomtopsec - Now(), code = left > 0 ? base.roomtopcode : 0;
   if (std::exchange(room.info.roomtopcode, code) == code) return;
   Rooms::UpdateLobby(room);
-  if (code) room.After(left + 1, PlaceInList);
+  if (code) room.After(left + 1, UpdateListPosition);
 }
 
 // Only the greater card may replace an active one.
-void LiftRoom(Session& player, const CatalogueItem& card) {
+void MoveRoomToTop(Session& player, const CatalogueItem& card) {
   auto& base = Players::Base(player.server, player.usersn);
   Require(base.roomtopsec <= Now() || (base.roomtopcode == kLesserTop && card.id == kGreaterTop),
           ERROR_ITEM_USE_ALREADY_ROOMTOP);
   base.roomtopcode = card.id;
   base.roomtopsec = Now() + card.value;
   Players::TellValues(player.server, player.usersn);
-  if (Room* room = Rooms::Of(player)) PlaceInList(*room);
+  if (Room* room = Rooms::Of(player)) UpdateListPosition(*room);
 }
 
 void Use(Session& player, const CS_PacketItemUseReq& request, CS_PacketItemUseRes& answer) {
@@ -76,7 +76,7 @@ void Use(Session& player, const CS_PacketItemUseReq& request, CS_PacketItemUseRe
   if (type == BIGTYPE_BOX || type == BIGTYPE_RANDOM) return OpenPack(player, *thing, answer);
   if (thing->subType == kSkin) return ChangeSkin(player, thing->id);
   Require(thing->id == kLesserTop || thing->id == kGreaterTop, ERROR_ITEM_USE_FAILED);
-  LiftRoom(player, *thing);
+  MoveRoomToTop(player, *thing);
 }
 
 void CombineFragments(Session& player, const CS_PacketFragExchangeReq& request,
@@ -94,8 +94,8 @@ void CombineFragments(Session& player, const CS_PacketFragExchangeReq& request,
 }
 
 const Handlers kUses{Answer(Use), Answer(CombineFragments)};
-const RoomListener kLifts{{.entered = [](Room& room, Session&) { room.After(0, PlaceInList); },
-                           .left = [](Room& room, int) { room.After(0, PlaceInList); }}};
+const RoomListener kLifts{{.entered = [](Room& room, Session&) { room.After(0, UpdateListPosition); },
+                           .left = [](Room& room, int) { room.After(0, UpdateListPosition); }}};
 
 }  // namespace
 

@@ -33,7 +33,7 @@ void SimulateDance(Session& me) {
   for (auto& chart : me.server.Rows<ChartOutline>("outlines"))
     if (chart.mode == kFalling && chart.diff == diff) charts.push_back(&chart);
   if (!charts.empty())
-    Rankings::Report(me.server, RANK_TYPE::RANK_TYPE_DANCE, me.usersn, ScoreOf(me, *AnyOf(charts)));
+    Rankings::Report(me.server, RANK_TYPE::RANK_TYPE_DANCE, me.usersn, ScoreOf(me, *PickRandom(charts)));
 }
 
 // Scores that players can still beat.
@@ -41,7 +41,7 @@ void SimulateSong(Session& me) {
   constexpr double kWeakest = 0.6, kRange = 0.3;
   auto& songs = me.server.Rows<KSongInfo>("ksong");
   if (songs.empty()) return;
-  const int best = AnyOf(songs).notes * me.server.catalogue.Value("SING_PERFECT2");
+  const int best = PickRandom(songs).notes * me.server.catalogue.Value("SING_PERFECT2");
   Rankings::Report(me.server, RANK_TYPE::RANK_TYPE_KSONG, me.usersn,
                    static_cast<int>(best * (kWeakest + kRange * Skill(me))));
 }

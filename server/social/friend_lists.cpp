@@ -36,7 +36,7 @@ void SendState(GameServer& server, int usersn) {
     if (!reader || !reader->notes.Of<OpenList<Kept::Friends>>().MayBeOpen()) continue;
     auto push = Message::New<CS_PacketGetUserStatusRes>();
     push->info = {Lobby::StatusOf(*reader, usersn)};
-    reader->SendNews(*push);
+    reader->SendBatched(*push);
   }
 }
 
@@ -46,15 +46,15 @@ void TellFans(GameServer& server, int usersn) {
   server.After(0, [&server, usersn] {  // after the current job
     Session* player = server.FindPlayer(usersn);
     if (!player) return SendState(server, usersn);
-    player->Pace("whereabouts", kBetweenNews, [](Session& me) { SendState(me.server, me.usersn); });
+    player->RunRateLimited("whereabouts", kBetweenNews, [](Session& me) { SendState(me.server, me.usersn); });
   });
 }
 
 void TellArrival(Session& player, const Square::Arrived&) { TellFans(player.server, player.usersn); }
 void TellLeaving(Session& player) { TellFans(player.server, player.usersn); }
-void EnterRoom(Room& room, Session& player) { TellFans(room.server, player.usersn); }
-void LeaveRoom(Room& room, int usersn) { TellFans(room.server, usersn); }
-void TellFansInRoom(Room& room) {
+void TellFansOfEntering(Room& room, Session& player) { TellFans(room.server, player.usersn); }
+void TellFansOfLeaving(Room& room, int usersn) { TellFans(room.server, usersn); }
+void TellFansOfAllInRoom(Room& room) {
   for (auto& slot : room.slots)
     if (slot->baseinfo) TellFans(room.server, slot->baseinfo->usersn);
 }
@@ -72,7 +72,7 @@ void FillList(Session& player, CS_PacketFriendListRes& answer) {
 
 void SendList(Session& reader) {
   constexpr double kBetweenNews = 2;
-  reader.Pace("friends", kBetweenNews, [](Session& reader) {
+  reader.RunRateLimited("friends", kBetweenNews, [](Session& reader) {
     reader.Send<CS_PacketFriendListRes>([&](auto& push) { FillList(reader, push); });
   });
 }
@@ -100,13 +100,13 @@ struct Card {
   bool operator==(const Card&) const = default;
 };
 
-void ShowNewCard(Session& player, const LooksChanged&) {
+void RefreshListsOnNewLooks(Session& player, const LooksChanged&) {
   auto& base = Players::Base(player.server, player.usersn);
   const Card card{base.nick, base.headmd5, base.icon, base.vip};
   if (std::exchange(player.notes.Of<Card>(), card) != card) RefreshListsWith(player.server, player.usersn);
 }
 
-void ShowNewLevel(GameServer& server, int usersn, int levels) {
+void RefreshListsOnNewLevel(GameServer& server, int usersn, int levels) {
   if (levels) RefreshListsWith(server, usersn);
 }
 
@@ -135,7 +135,7 @@ void Follow(Session& player, const CS_PacketFriendAddReq& request, CS_PacketFrie
   answer.info = FriendLists::Entry(player, usersn);
   RefreshList(server, usersn);  // shows the new fan count, even without a notice
   Raise(player, BeganToFollow{usersn});
-  if (!player.Allows("new fan", kNoticesPerMinute, 60) ||
+  if (!player.IsWithinRateLimit("new fan", kNoticesPerMinute, 60) ||
       !Relations::MayInterrupt(server, usersn, player.usersn, "new fans"))
     return;
   Tell<CS_PacketFriendAddNoticeRes>(server, usersn, [&](auto& push) {
@@ -180,12 +180,21 @@ void Search(Session& player, const CS_PacketSearchUserReq& request, CS_PacketSea
   answer.info = FriendLists::Entry(player, request.usersn);
 }
 
-const Handlers kFriendLists{Answer(List),        Answer(ListFans),  Answer(Follow),     Answer(Unfollow),
-                            Answer(ListBlocked), Answer(Block),     Answer(Unblock),    Answer(Search),
-                            When(TellArrival),   When(ShowNewCard), Leaves(TellLeaving)};
-const PlayerListener kRises{{.rises = ShowNewLevel}};
+const Handlers kFriendLists{Answer(List),
+                            Answer(ListFans),
+                            Answer(Follow),
+                            Answer(Unfollow),
+                            Answer(ListBlocked),
+                            Answer(Block),
+                            Answer(Unblock),
+                            Answer(Search),
+                            When(TellArrival),
+                            When(RefreshListsOnNewLooks),
+                            OnPlayerLeaving(TellLeaving)};
+const PlayerListener kRises{{.rises = RefreshListsOnNewLevel}};
 const RelationListener kPartings{{.parted = RefreshAfterParting}};
-const RoomListener kSteps{{.entered = EnterRoom, .left = LeaveRoom, .changesState = TellFansInRoom}};
+const RoomListener kSteps{
+    {.entered = TellFansOfEntering, .left = TellFansOfLeaving, .changesState = TellFansOfAllInRoom}};
 
 }  // namespace
 

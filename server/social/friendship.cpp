@@ -22,7 +22,7 @@ constexpr Deed kTasks[] = {Deed::DanceWithFriend, Deed::GiveFriendPresent, Deed:
 
 Kept::Friendship& TodaysRecord(GameServer& server, int usersn) {
   auto& record = server.store.Get<Kept::Friendship>(usersn);
-  if (TurnToToday(record.day)) record.steps.clear();
+  if (SetToToday(record.day)) record.steps.clear();
   return record;
 }
 
@@ -40,7 +40,7 @@ void UpdateRewardDot(GameServer& server, int usersn) {
 
 std::shared_ptr<FriendPointInfo> MakeEntry(GameServer& server, int usersn) {
   auto line = std::make_shared<FriendPointInfo>();
-  Portray(*line, Players::Base(server, usersn));
+  FillPlayerFields(*line, Players::Base(server, usersn));
   line->point = server.store.Get<Kept::Friendship>(usersn).points;
   return line;
 }

@@ -59,7 +59,7 @@ void UpdateRewardDot(GameServer& server, int inviter) {
       OpenTasks(server, inviter), [&](auto& task) { return Progress(server, inviter, task) >= task.val1; });
   (waits ? Dots::Light : Dots::Clear)(server, inviter, REDPOINT::REDPOINT_INVITE);
   if (Session* player = server.FindPlayer(inviter))
-    player->Pace("tasks of invitations", kBetweenNews, [](Session& player) {
+    player->RunRateLimited("tasks of invitations", kBetweenNews, [](Session& player) {
       player.Send<CS_PacketInviteMaskTaskInfoRes>([&](auto& push) { FillTasks(player, push); });
     });
 }
@@ -88,7 +88,7 @@ void ListNewcomers(Session& player, const CS_PacketInviteMaskListReq& request,
   answer.userinfo = FriendLists::Page(player, player.My<Kept::Invitations>().newcomers, request.page);
 }
 
-void CountRise(GameServer& server, int newcomer, int levels) {
+void CountNewLevels(GameServer& server, int newcomer, int levels) {
   const int inviter = server.store.Get<Kept::Character>(newcomer).invitedBy;
   if (!inviter || !levels) return;
   auto& invitations = server.store.Get<Kept::Invitations>(inviter);
@@ -98,7 +98,7 @@ void CountRise(GameServer& server, int newcomer, int levels) {
 }
 
 const Handlers kInvitations{Answer(ListTasks), Answer(ClaimReward), Answer(ListNewcomers)};
-const PlayerListener kNewcomers{{.rises = CountRise, .brings = Invitations::AddNewcomer}};
+const PlayerListener kNewcomers{{.rises = CountNewLevels, .brings = Invitations::AddNewcomer}};
 
 }  // namespace
 

@@ -48,7 +48,7 @@ void UpdateDot(Session& player) {
     Dots::Clear(player.server, player.usersn, REDPOINT::REDPOINT_NOTE);
 }
 
-std::shared_ptr<PacketNoteInfoLite> Shown(GameServer& server, const Kept::Letter& letter) {
+std::shared_ptr<PacketNoteInfoLite> HeadForClient(GameServer& server, const Kept::Letter& letter) {
   auto head = Renewed(server, letter.head->sendersn, *letter.head);
   head->sec = Now() - head->sec;
   return head;
@@ -79,7 +79,7 @@ void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfo
 
 // Unread first, then newest first.
 void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
-  for (auto& letter : Letters(player)) answer.notelist.push_back(Shown(player.server, *letter));
+  for (auto& letter : Letters(player)) answer.notelist.push_back(HeadForClient(player.server, *letter));
   std::ranges::reverse(answer.notelist);
   std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
   FitIntoAMessage(player, answer.notelist);
@@ -92,7 +92,7 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   Require(letter != nullptr, ERROR_READ_NOTE_NOT_EXISTS);
   if (auto& head = *letter->head; head.pid.empty() && !std::exchange(head.readflag, true))
     head.sec = Now();  // restarts its expiry
-  answer.noteinfo = Shown(player.server, *letter);
+  answer.noteinfo = HeadForClient(player.server, *letter);
   answer.content = letter->text;
   UpdateDot(player);
 }
@@ -104,12 +104,12 @@ void TellAlreadyOwned(Session& player, int code) {
              catalogue.Text("server_bag_forever_already", catalogue.Item(code)->name));
 }
 
-void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteFetchRes&) {
+void TakeAttachments(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteFetchRes&) {
   auto letter = Find(player, request.noteid);
   Require(letter && HoldsGoods(*letter->head), ERROR_NOTE_FETCH_NOMAIL);
   auto& head = *letter->head;
   for (std::size_t i = 0; i < head.pid.size(); ++i)
-    for (auto [code, count] : Boxes::Unpacked(player.server, head.pid[i], head.pidcnt[i])) {
+    for (auto [code, count] : Boxes::Contents(player.server, head.pid[i], head.pidcnt[i])) {
       for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
         Require(code != Mail::ItemCodeOf(money) ||
                     Wallet::HasSpaceFor(player.server, player.usersn, money, count),
@@ -119,7 +119,7 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
       else
         Bag::Give(player.server, player.usersn, code, count, ERROR_NOTE_FETCH_NO_SLOT);
     }
-  if (letter->text.empty()) return void(Mail::TakeOut(player, request.noteid));
+  if (letter->text.empty()) return void(Mail::RemoveLetter(player, request.noteid));
   head.pid.clear();  // the text expires like other read letters
   head.pidcnt.clear();
   head.readflag = true;
@@ -130,7 +130,7 @@ void Fetch(Session& player, const CS_PacketNoteFetchReq& request, CS_PacketNoteF
 void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDelRes& answer) {
   answer.noteid = request.noteid;
   if (auto letter = Find(player, request.noteid); letter && !HoldsGoods(*letter->head))
-    Mail::TakeOut(player, request.noteid);
+    Mail::RemoveLetter(player, request.noteid);
 }
 
 // The gift code in the welcome letter, if there is one.
@@ -146,7 +146,7 @@ void SendWelcomeLetter(Session& player, const Square::Arrived&) {
   auto& neighbours = Inhabitants::All(server);
   if (player.My<Kept::Mailbox>().last || neighbours.empty() || std::ranges::count(neighbours, &player))
     return;
-  auto head = Mail::HeadFrom(server, neighbours.front()->usersn, NOTE_TYPE_SEND);
+  auto head = Mail::MakeLetterHead(server, neighbours.front()->usersn, NOTE_TYPE_SEND);
   head.titile = server.catalogue.Text("server_welcome_title", head.sendernick);
   Mail::Attach(head, kRose, kWelcomeRoses);
   Mail::Send(server, player.usersn, head,
@@ -154,11 +154,12 @@ void SendWelcomeLetter(Session& player, const Square::Arrived&) {
                                    WelcomeCode(server)));
 }
 
-const Handlers kMailbox{Answer(List), Answer(Read), Answer(Fetch), Answer(Delete), When(SendWelcomeLetter)};
+const Handlers kMailbox{Answer(List), Answer(Read), Answer(TakeAttachments), Answer(Delete),
+                        When(SendWelcomeLetter)};
 
 }  // namespace
 
-std::shared_ptr<Kept::Letter> Mail::TakeOut(Session& player, int id) {
+std::shared_ptr<Kept::Letter> Mail::RemoveLetter(Session& player, int id) {
   auto letter = Find(player, id);
   std::erase(Letters(player), letter);
   UpdateDot(player);

@@ -4,6 +4,6 @@
 namespace Server::Mail {
 
 // Removes the letter from the box; null if missing.
-std::shared_ptr<Kept::Letter> TakeOut(Session& player, int id);
+std::shared_ptr<Kept::Letter> RemoveLetter(Session& player, int id);
 
 }  // namespace Server::Mail

@@ -14,7 +14,7 @@ namespace {
 
 constexpr float kStepsInADegree = 100;  // rounds places to about a kilometre, to hide addresses
 
-void TakePosition(Session& player, const CS_PacketSetPosReq& request) {
+void StorePosition(Session& player, const CS_PacketSetPosReq& request) {
   if (!(std::abs(request.pos_x) <= 180 && std::abs(request.pos_y) <= 90)) return;
   player.notes.Of<Whereabouts>().place =
       glm::round(Vector2(request.pos_x, request.pos_y) * kStepsInADegree) / kStepsInADegree;
@@ -38,7 +38,7 @@ void ListNearby(Session& player, const CS_PacketNearbyListReq& request, CS_Packe
   answer.info = FriendLists::Page(player, nearest, request.pageNo);
 }
 
-const Handlers kNearby{On<CS_PacketSetPosReq>(TakePosition), Answer(ListNearby)};
+const Handlers kNearby{On<CS_PacketSetPosReq>(StorePosition), Answer(ListNearby)};
 
 }  // namespace
 

@@ -61,7 +61,7 @@ void CountPresents(Session& me, const Life&) {
   Experience::GivePopularity(me.server, me.usersn, popularity);
 }
 
-void SettleInhabitants(GameServer& server) {
+void SetUpSocialLives(GameServer& server) {
   auto& people = Inhabitants::All(server);
   const int count = static_cast<int>(people.size());
   auto at = [&](int number) { return people[static_cast<std::size_t>(number % count)]; };
@@ -108,8 +108,8 @@ void AnswerPending(Session& me, const PendingRequests&) {
   }
 }
 
-const Handlers kNeighbours{Starts(SettleInhabitants), Hears(FollowBack), When(AnswerPending),
-                           When(CountPresents)};
+const Handlers kNeighbours{OnServerStart(SetUpSocialLives), InhabitantReceives(FollowBack),
+                           When(AnswerPending), When(CountPresents)};
 
 }  // namespace
 

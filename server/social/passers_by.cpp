@@ -22,7 +22,7 @@ void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Se
   if (!Square::IsSeen(other) && Relations::HasBlocked(server, other.usersn, reader.usersn)) return;
   auto& base = Players::Base(server, other.usersn);
   auto info = std::make_shared<UserListInfo>();
-  Portray(*info, base);
+  FillPlayerFields(*info, base);
   info->photos = base.photos;
   info->medias = base.medias;
   info->guildid = Guilds::Of(server, base.usersn);
@@ -43,7 +43,7 @@ void List(Session& player, const CS_PacketUserlistReq&) {
   const bool isElsewhere = player.room || House::IsInside(player);
   if (isElsewhere || Square::Has(player) || !Players::Exists(player.server, player.usersn)) return;
   Square::Arrive(player);
-  Square::Show(player, player);
+  Square::SendPlaceTo(player, player);
 }
 
 // Empty for an unknown number. For players on the square, place and action follow. Blocked players always see
@@ -70,7 +70,7 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
   });
   // On the square, all are visible.
   if (Session* seen = player.server.FindPlayer(request.targetsn); seen && seen != &player)
-    Square::Show(player, *seen);
+    Square::SendPlaceTo(player, *seen);
 }
 
 const Handlers kPassersBy{On<CS_PacketUserlistReq>(List), On<CS_PacketUserinfoDetailReq>(Describe)};

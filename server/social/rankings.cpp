@@ -63,7 +63,7 @@ std::shared_ptr<PacketRankInfo> MakeEntry(GameServer& server, RANK_TYPE type, st
   auto& base = Players::Base(server, ranking.players[place]);
   auto line = std::make_shared<PacketRankInfo>();
   line->rank = static_cast<int>(place) + 1;
-  Portray(*line, base);
+  FillPlayerFields(*line, base);
   line->charmlevel = base.charmlevel;
   line->charmexp = base.charmexp;
   line->popularlevel = base.popularlevel;
@@ -113,7 +113,7 @@ struct Competitor {
 std::vector<Competitor> Competitors(GameServer& server, RANK_TYPE type) {
   std::vector<Competitor> all;
   if (type == RANK_TYPE_COUPLE) {
-    for (int number : Couples::ByCloseness(server)) {
+    for (int number : Couples::CouplesByCloseness(server)) {
       auto& couple = Couples::Get(server, number);
       all.push_back({number, TotalPoints(server.Rows<int>("couplelevellist"), couple.level, couple.closeness),
                      couple.partners});
@@ -191,7 +191,7 @@ void EndTheWeek(GameServer& server) {
       for (int place = band.rank1; place <= band.rank2 && place <= std::ssize(best); ++place)
         for (int usersn : best[static_cast<std::size_t>(place - 1)].players)
           if (std::ranges::count(visitors, usersn))
-            Guarded("a weekly prize", [&] { SendPrize(server, prize, band, usersn, place); });
+            RunGuarded("a weekly prize", [&] { SendPrize(server, prize, band, usersn, place); });
   }
   NoteWeekStart(server);
 }
@@ -203,7 +203,7 @@ void ReportRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records
 }
 
 const Handlers kRankings{Answer(List), When(NoteArrival),
-                         Starts([](GameServer& server) { Every(server, kHour, EndTheWeek); })};
+                         OnServerStart([](GameServer& server) { Every(server, kHour, EndTheWeek); })};
 const PlayerListener kPoints{{.gathers = Rankings::Report}};
 const RoomListener kBestRounds{{.roundEnds = ReportRound}};
 

@@ -104,7 +104,7 @@ const RoomListener kRounds{{.roundEnds = CountRound}};
 void Deeds::Count(GameServer& server, int usersn, Deed deed, int times) {
   if (times <= 0 || !Players::Exists(server, usersn)) return;
   auto& deeds = server.store.Get<Kept::Deeds>(usersn);
-  if (TurnToToday(deeds.day)) deeds.today.clear();
+  if (SetToToday(deeds.day)) deeds.today.clear();
   Add(deeds.total, deed, times);
   Add(deeds.today, deed, times);
   const Readings::Pause aside(server.catalogue.readings);

@@ -17,7 +17,7 @@ constexpr int kTriesAMinute = 10;  // against guessing codes
 void RedeemCode(Session& player, const CS_PacketCDkeyExchangeReq& request, CS_PacketItemUseRes& answer) {
   answer.id1 = request.id1;  // uses the answer message of item uses, for lack of its own
   answer.id2 = request.id2;
-  Require(player.Allows("gift code", kTriesAMinute, 60), kTooManyCodes);
+  Require(player.IsWithinRateLimit("gift code", kTriesAMinute, 60), kTooManyCodes);
   auto& codes = player.server.Rows<GiftCode>("giftcode");
   const auto code =
       std::ranges::find_if(codes, [&](auto& each) { return SameText(each.code, Trim(request.cdkey)); });

@@ -18,7 +18,7 @@ const std::vector<PicTaskInfo>& Tasks(GameServer& server) { return server.Rows<P
 
 Kept::Jigsaw& JigsawOf(GameServer& server, int usersn) {
   auto& jigsaw = server.store.Get<Kept::Jigsaw>(usersn);
-  if (TurnToToday(jigsaw.day)) jigsaw.litToday = 0;
+  if (SetToToday(jigsaw.day)) jigsaw.litToday = 0;
   return jigsaw;
 }
 

@@ -13,23 +13,23 @@ using namespace Qm;
 
 namespace {
 
-bool HasSigned(Session& player) { return player.My<Kept::SignIns>().lastDay == DayOf(Now()); }
+bool HasSignedToday(Session& player) { return player.My<Kept::SignIns>().lastDay == DayOf(Now()); }
 
 Kept::SignIns& CurrentSheet(Session& player) {
   auto& sheet = player.My<Kept::SignIns>();
-  if (!HasSigned(player) && sheet.count >= std::ssize(player.server.Rows<SignInfo>("dailysign")))
+  if (!HasSignedToday(player) && sheet.count >= std::ssize(player.server.Rows<SignInfo>("dailysign")))
     sheet.count = 0;
   return sheet;
 }
 
 void Describe(Session& player, const CS_PacketSignInfoReq&, CS_PacketSignInfoRes& answer) {
   answer.signday = CurrentSheet(player).count;
-  answer.signed_today = HasSigned(player);
+  answer.signed_today = HasSignedToday(player);
 }
 
 void SignIn(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
   auto& server = player.server;
-  Require(!HasSigned(player), ret_error_code::ERROR_QUEST_GET_ALREADY);
+  Require(!HasSignedToday(player), ret_error_code::ERROR_QUEST_GET_ALREADY);
   auto& sheet = CurrentSheet(player);
   auto& rows = server.Rows<SignInfo>("dailysign");
   const auto row = std::ranges::find(rows, ++sheet.count, &SignInfo::id);
@@ -45,7 +45,7 @@ void SignIn(Session& player, const CS_PacketSignGetReq&, CS_PacketSignGetRes&) {
 
 template <class Occasion>
 void LightDotUnlessSigned(Session& player, const Occasion&) {
-  if (!player.isInhabitant && !HasSigned(player))
+  if (!player.isInhabitant && !HasSignedToday(player))
     Dots::Light(player.server, player.usersn, REDPOINT::REDPOINT_SIGN);
 }
 

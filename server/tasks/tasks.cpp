@@ -56,7 +56,7 @@ struct TaskList {
     return std::ranges::any_of(tasks,
                                [&](auto& task) { return !IsTaken(task) && progress(task) >= task.goal; });
   }
-  int Take(Session& player, int id) {  // claims a reward; returns its item
+  int Claim(Session& player, int id) {  // claims a reward; returns its item
     auto task = std::ranges::find(tasks, id, &Task::id);
     Require(task != tasks.end() && progress(*task) >= task->goal, ERROR_QUEST_GET_NO_GOAL);
     Require(!IsTaken(*task), ERROR_QUEST_GET_ALREADY);
@@ -141,16 +141,17 @@ void DescribeTimeOnline(Session& player, const CS_PacketActivityInfoReq&, CS_Pac
   answer.buygrow = player.My<Kept::Growth>().hasPlan;
 }
 
-void TakeDaily(Session& player, const CS_PacketQuestGetReq& request, CS_PacketQuestGetRes& answer) {
+void ClaimDailyReward(Session& player, const CS_PacketQuestGetReq& request, CS_PacketQuestGetRes& answer) {
   answer.questid = request.questid;
-  DailyTasks(player.server, player.usersn).Take(player, request.questid);
+  DailyTasks(player.server, player.usersn).Claim(player, request.questid);
   Deeds::Count(player.server, player.usersn, Deed::FinishTask);
   UpdateRedDots(player.server, player.usersn);
 }
 
-void TakeGrowth(Session& player, const CS_PacketGrowTaskGetReq& request, CS_PacketGrowTaskGetRes& answer) {
+void ClaimGrowthReward(Session& player, const CS_PacketGrowTaskGetReq& request,
+                       CS_PacketGrowTaskGetRes& answer) {
   answer.taskid = request.taskid;
-  GrowthTasks(player.server, player.usersn).Take(player, request.taskid);
+  GrowthTasks(player.server, player.usersn).Claim(player, request.taskid);
   Deeds::Count(player.server, player.usersn, Deed::FinishTask);
   UpdateRedDots(player.server, player.usersn);
 }
@@ -170,18 +171,19 @@ void CountRating(Session& player, const CS_PacketActivityHaopingReq&, CS_PacketA
   Deeds::Count(player.server, player.usersn, Deed::RateGame);
 }
 
-void TakePrize(Session& player, const CS_PacketPointRewardGetReq& request,
-               CS_PacketPointRewardGetRes& answer) {
+void ClaimPointPrize(Session& player, const CS_PacketPointRewardGetReq& request,
+                     CS_PacketPointRewardGetRes& answer) {
   answer.point = request.point;
-  answer.rewardid = PointPrizes(player.server, player.usersn).Take(player, static_cast<int>(request.point));
+  answer.rewardid = PointPrizes(player.server, player.usersn).Claim(player, static_cast<int>(request.point));
   UpdateRedDots(player.server, player.usersn);
 }
 
-void TakeGift(Session& player, const CS_PacketActivityGetReq& request, CS_PacketActivityGetRes& answer) {
+void ClaimOnlineGift(Session& player, const CS_PacketActivityGetReq& request,
+                     CS_PacketActivityGetRes& answer) {
   answer.id = request.id;
   answer.getid = request.getid;
   Require(request.id == kTimeOnline, ERROR_QUEST_GET_NO_GOAL);
-  OnlineGifts(player).Take(player, request.getid);
+  OnlineGifts(player).Claim(player, request.getid);
   UpdateRedDots(player.server, player.usersn);
 }
 
@@ -245,15 +247,15 @@ void EndVisit(Session& player) {
 const Handlers kTasks{Answer(DescribeDaily),
                       Answer(DescribeGrowth),
                       Answer(DescribeTimeOnline),
-                      Answer(TakeDaily),
-                      Answer(TakeGrowth),
-                      Answer(TakePrize),
-                      Answer(TakeGift),
+                      Answer(ClaimDailyReward),
+                      Answer(ClaimGrowthReward),
+                      Answer(ClaimPointPrize),
+                      Answer(ClaimOnlineGift),
                       Answer(BuyPlan),
                       Answer(CountRating),
                       When(BeginDay),
-                      Leaves(EndVisit),
-                      When<FetchesMissed>(BeginVisit),
+                      OnPlayerLeaving(EndVisit),
+                      When<MissedMessagesRequested>(BeginVisit),
                       When<Square::Arrived>(BeginVisit)};
 const DeedListener kReachedGoals{{.counted = AnnounceReachedGoals}};
 

@@ -116,7 +116,7 @@ void SetUpInhabitant(Session& me, const Person& person) {
   if (person.glitter) wears(person.looks[1])->effectid = person.glitter;
 }
 
-Session& MoveIn(GameServer& server, const Person& person, int usersn) {
+Session& AddInhabitant(GameServer& server, const Person& person, int usersn) {
   Session& me = server.Admit(usersn);
   me.isInhabitant = true;
   me.channel = 0;
@@ -125,12 +125,13 @@ Session& MoveIn(GameServer& server, const Person& person, int usersn) {
 }
 
 // A separate job each: a failure does not stop the others.
-void AnswerPending(GameServer& server) {
+void RaisePendingRequests(GameServer& server) {
   for (Session* one : Inhabitants::All(server))
     one->After(0, [](Session& me) { Raise(me, PendingRequests{}, SkipIfDamaged); });
 }
 
-const Handlers kInhabitants{Starts([](GameServer& server) { Every(server, kHour, AnswerPending); })};
+const Handlers kInhabitants{
+    OnServerStart([](GameServer& server) { Every(server, kHour, RaisePendingRequests); })};
 
 }  // namespace
 
@@ -139,7 +140,7 @@ const std::vector<Session*>& Inhabitants::All(GameServer& server) {
   auto& people = server.notes.Of<Population>().people;
   if (people.empty())
     for (int usersn = kFirstNumber; auto& person : kPeople)
-      people.push_back(&MoveIn(server, person, usersn++));
+      people.push_back(&AddInhabitant(server, person, usersn++));
   return people;
 }
 
@@ -161,20 +162,20 @@ int Inhabitants::CountFree(GameServer& server) {
   return static_cast<int>(std::ranges::count_if(All(server), [](Session* one) { return IsFree(*one); }));
 }
 
-bool Inhabitants::Take(Session& somebody) {
+bool Inhabitants::Reserve(Session& somebody) {
   if (!IsFree(somebody)) return false;
   Square::Leave(somebody);
   return somebody.notes.Of<Errand>().isTaken = true;
 }
 
-std::vector<Session*> Inhabitants::Take(GameServer& server, int count,
-                                        const std::function<bool(Session&)>& fits) {
+std::vector<Session*> Inhabitants::Reserve(GameServer& server, int count,
+                                           const std::function<bool(Session&)>& fits) {
   std::vector<Session*> asked = All(server), taken;
   auto& next = server.notes.Of<Population>().next;
   std::ranges::rotate(asked, asked.begin() + static_cast<std::ptrdiff_t>(next % asked.size()));
   std::ranges::stable_partition(asked, [](Session* one) { return !Square::Has(*one); });
   for (Session* one : asked)
-    if (std::ssize(taken) < count && IsFree(*one) && (!fits || fits(*one)) && Take(*one))
+    if (std::ssize(taken) < count && IsFree(*one) && (!fits || fits(*one)) && Reserve(*one))
       taken.push_back(one);
   if (!taken.empty()) next = static_cast<std::size_t>(taken.back()->usersn - kFirstNumber + 1);
   return taken;

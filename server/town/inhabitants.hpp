@@ -19,9 +19,9 @@ bool Has(GameServer& server, int usersn);
 
 // Returns fewer if not enough are free. Prefers those not on the square, to keep it lively. Free ones are in
 // no channel: the caller sets `gameServer` and `channel`.
-std::vector<Session*> Take(GameServer& server, int count,
-                           const std::function<bool(Session&)>& fits = nullptr);
-bool Take(Session& somebody);  // false for real players, or if already taken
+std::vector<Session*> Reserve(GameServer& server, int count,
+                              const std::function<bool(Session&)>& fits = nullptr);
+bool Reserve(Session& somebody);  // false for real players, or if already taken
 void Release(Session& inhabitant);
 bool IsFree(Session& somebody);
 int CountFree(GameServer& server);

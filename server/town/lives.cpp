@@ -16,7 +16,7 @@ void ApplyPast(Session& me) {
   Raise(me, life);
 }
 
-const Handlers kLives{Starts([](GameServer& server) {
+const Handlers kLives{OnServerStart([](GameServer& server) {
   for (Session* one : Inhabitants::All(server)) one->After(0, ApplyPast);
 })};
 

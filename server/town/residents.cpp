@@ -143,7 +143,7 @@ void StartRoutines(Session& visitor, const Square::Arrived&) {
   }
 }
 
-const Handlers kResidents{Starts(TakePlaces), When(StartRoutines)};
+const Handlers kResidents{OnServerStart(TakePlaces), When(StartRoutines)};
 
 }  // namespace
 

@@ -121,7 +121,7 @@ template <class Push>
 void TellAll(const std::vector<Session*>& listeners, std::function<void(Push&)> fill) {
   auto push = Message::New<Push>();
   fill(*push);
-  for (Session* listener : listeners) listener->SendNews(*push);
+  for (Session* listener : listeners) listener->SendBatched(*push);
 }
 
 void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News news) {
@@ -158,7 +158,7 @@ void TellOthers(Session& player, bool Visit::News::* what) {
   if (!Square::Has(player)) return;
   VisitOf(player).untold.*what = true;
   const auto crowd = static_cast<double>(OtherVisitors(player).size());
-  player.Pace("square", std::max(kShortestPause, crowd / kNewsPerSecond), [](Session& player) {
+  player.RunRateLimited("square", std::max(kShortestPause, crowd / kNewsPerSecond), [](Session& player) {
     VisitOf(player).isKnown = Square::Has(player);
     const auto news = std::exchange(VisitOf(player).untold, {});
     Tell(OtherVisitors(player), player, news);
@@ -176,9 +176,9 @@ void MoveTo(Session& player, SOCIAL_ROOM_POS seat, int point) {
 
 void ShowNewLooks(Session& player, const LooksChanged&) { TellOthers(player, &Visit::News::looks); }
 
-void LeaveWithChannel(Session& player, const LeavesChannel&) { Square::Leave(player); }
+void LeaveWithChannel(Session& player, const LeavingChannel&) { Square::Leave(player); }
 
-const Handlers kSquare{When(ShowNewLooks), When(LeaveWithChannel), Leaves(Square::Leave)};
+const Handlers kSquare{When(ShowNewLooks), When(LeaveWithChannel), OnPlayerLeaving(Square::Leave)};
 
 }  // namespace
 
@@ -224,7 +224,7 @@ void Square::Leave(Session& player) {
   VisitOf(player) = {};
 }
 
-void Square::Show(Session& to, Session& visitor) {
+void Square::SendPlaceTo(Session& to, Session& visitor) {
   if (Has(to) && Has(visitor) && ShareAChannel(to, visitor))
     Tell({&to}, visitor, {.place = true, .action = VisitOf(visitor).action != 0});
 }

@@ -11,7 +11,7 @@ void Leave(Session& player);  // for a room or any other place; notifies the oth
 bool Has(Session& player);
 bool IsSeen(Session& player);  // others were notified of the arrival
 bool ShareAChannel(Session& one, Session& other);
-void Show(Session& to, Session& visitor);  // sends the visitor's place and action
+void SendPlaceTo(Session& to, Session& visitor);  // sends the visitor's place and action
 
 struct Spot {
   float x = 0, z = 0;

@@ -52,7 +52,7 @@ Wish Find(GameServer& server, int id) {
 Wish InfoFor(Session& reader, const WishInfo& kept) {
   auto& server = reader.server;
   auto wish = std::make_shared<WishInfo>(kept);
-  Portray(*wish, Players::Base(server, kept.usersn));
+  FillPlayerFields(*wish, Players::Base(server, kept.usersn));
   wish->lastsec = Now() - kept.lastsec;
   const int left = SecondsLeft(server, kept);
   wish->remainsec = left > 0 ? left : -1;
@@ -113,12 +113,12 @@ void UpdateOpenLists(GameServer& server, int owner) {
   constexpr double kBetweenNews = 2;
   for (Session* player : server.Players()) {
     if (player->notes.Of<OpenList<Kept::WishPool>>().MayBeOpen())
-      player->Pace("wishes", kBetweenNews, [](Session& reader) {
+      player->RunRateLimited("wishes", kBetweenNews, [](Session& reader) {
         reader.Send<CS_PacketItemWishInfoRes>([&](auto& pool) { FillPool(reader, pool); });
       });
     if (player->notes.Of<OpenList<PlayersPage>>().MayBeOpen() &&
         player->notes.Of<PlayersPage>().owner == owner)
-      player->Pace("page of wishes", kBetweenNews, [owner](Session& reader) {
+      player->RunRateLimited("page of wishes", kBetweenNews, [owner](Session& reader) {
         reader.Send<CS_PacketItemWishInfobySNReqRes>([&](auto& page) { FillPage(reader, owner, page); });
       });
   }
@@ -267,8 +267,8 @@ void List(Session& player, const CS_PacketItemWishInfoReq&, CS_PacketItemWishInf
   player.notes.Of<OpenList<Kept::WishPool>>().NoteRequest();
 }
 
-void ListOfPlayer(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
-                  CS_PacketItemWishInfobySNReqRes& answer) {
+void ListPlayersWishes(Session& player, const CS_PacketItemWishInfobySNReqReq& request,
+                       CS_PacketItemWishInfobySNReqRes& answer) {
   LetInhabitantsWish(player.server);
   FillPage(player, request.othersn, answer);
   player.notes.Of<PlayersPage>().owner = request.othersn;
@@ -285,10 +285,10 @@ void Delete(Session& player, const CS_PacketItemWishDelReq& request, CS_PacketIt
 
 const Handlers kWishes{Answer(MakeWish),
                        Answer(List),
-                       Answer(ListOfPlayer),
+                       Answer(ListPlayersWishes),
                        Answer(Delete),
-                       Starts(RemoveUnknownFields),
-                       Starts([](GameServer& server) { Every(server, kLooksEvery, GrantWishes); })};
+                       OnServerStart(RemoveUnknownFields),
+                       OnServerStart([](GameServer& server) { Every(server, kLooksEvery, GrantWishes); })};
 
 }  // namespace
 

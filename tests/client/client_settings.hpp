@@ -2,7 +2,7 @@
 #include "client/config/data_manager.hpp"
 
 // Fills the table of client settings with empty ones. Usually, scripts load it.
-inline void GiveClientSettings() {
+inline void FillClientSettings() {
   std::vector<Value> rows;
   for (const char* id : {"versionTag", "gateways", "gateways2"}) {
     auto row = std::make_shared<Qm::ClientConfig>();

@@ -54,7 +54,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     if (const char* given = std::getenv("CLOCK"))
       std::sscanf(given, "%d-%d-%dT%d:%d:%d", &date.year, &date.month, &date.day, &date.hour, &date.minute,
                   &date.second);
-    BeginsOn{date};
+    StartDate{date};
   }
   const std::filesystem::path folder =
       std::filesystem::temp_directory_path() / Format("client_tests_{0}", getpid());

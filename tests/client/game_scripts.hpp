@@ -9,7 +9,7 @@
 struct GameScripts {
   GameScripts() {
     Script::Start([](std::string_view module) -> std::optional<std::string> {
-      if (module == "Lua.All") return All();
+      if (module == "Lua.All") return RequireLines();
       return Files::Read("content/scripts/" +
                          Replace(std::string(module.substr(module.find('.') + 1)), ".", "/") + ".lua");
     });
@@ -22,7 +22,7 @@ struct GameScripts {
   }
 
  private:
-  static std::string All() {
+  static std::string RequireLines() {
     std::set<std::string> modules;
     for (auto& entry : std::filesystem::recursive_directory_iterator("content/scripts")) {
       auto name = entry.path().lexically_relative("content/scripts").replace_extension().generic_string();

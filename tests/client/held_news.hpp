@@ -3,21 +3,21 @@
 
 // During its lifetime, the server gets Juno's messages, but holds back its own, so she acts on old data. The
 // destructor delivers them in order.
-class HeldNews {
+class HeldServerMessages {
  public:
-  explicit HeldNews(LiveGame& game) : game(game) {
+  explicit HeldServerMessages(LiveGame& game) : game(game) {
     game.server.Do([&] {
       game.server.between = [this](Server::Session&, const std::string& body) { waiting.push_back(body); };
     });
   }
-  ~HeldNews() {
+  ~HeldServerMessages() {
     game.Seconds(0.5);  // waits until the server has answered Juno's requests
     game.server.Do([&] {
       game.server.between = nullptr;
       for (auto& body : waiting) game.server.FindPlayer(game.usersn)->SendBody(body);
     });
   }
-  HeldNews(const HeldNews&) = delete;
+  HeldServerMessages(const HeldServerMessages&) = delete;
 
  private:
   LiveGame& game;

@@ -12,13 +12,13 @@
 namespace {
 
 // Each folder's layer. Files include only their own or lower layers. Unlisted folders are features.
-using Floors = std::map<std::string_view, int>;
+using FolderLayers = std::map<std::string_view, int>;
 constexpr int kFeatures = 8;
-const Floors kClient{{"core", 0}, {"protocol", 1}, {"net", 2},    {"config", 2}, {"resources", 3},
-                     {"ui", 4},   {"model", 5},    {"pieces", 6}, {"world", 7},  {"app", 9}};
-const Floors kServer{{"core", 0}, {"player", 1}, {"town", 2}, {"rooms", 3}};
+const FolderLayers kClient{{"core", 0}, {"protocol", 1}, {"net", 2},    {"config", 2}, {"resources", 3},
+                           {"ui", 4},   {"model", 5},    {"pieces", 6}, {"world", 7},  {"app", 9}};
+const FolderLayers kServer{{"core", 0}, {"player", 1}, {"town", 2}, {"rooms", 3}};
 
-auto NoHigherIn(const Floors& floors) {
+auto ForbidHigherLayers(const FolderLayers& floors) {
   return [&floors](std::string_view included, std::string_view folder) {
     auto floorOf = [&](auto name) { return floors.contains(name) ? floors.at(name) : kFeatures; };
     return floorOf(included) <= floorOf(folder);
@@ -32,24 +32,24 @@ struct Rule {
   std::function<bool(const std::string& name, std::string_view folder)> holds;
 };
 
-std::string Without(const Pattern& part, const std::string& text) {
+std::string RemoveMatches(const Pattern& part, const std::string& text) {
   return part.Replace(text, [](auto&) { return std::string(); });
 }
 
-struct Names : Stage {
+struct CodeNames : Stage {
   static void Check(const char* folder, std::initializer_list<Rule> rules) {
     for (auto& rule : rules) EXPECT_TRUE(rule.use.Find(rule.example)) << rule.example;
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
       const std::string path = file.path().string();
-      if (!file.is_regular_file() || IsSample(path)) continue;
-      const std::string source = Without(kComment, *Files::Read(path));
+      if (!file.is_regular_file() || IsGalleryFile(path)) continue;
+      const std::string source = RemoveMatches(kComment, *Files::Read(path));
       for (auto& rule : rules)
         for (auto& match : rule.use.All(source))
           EXPECT_TRUE(rule.holds(std::string(match[1]), Split(path, '/')[Split(folder, '/').size()]))
               << path << ": " << match[1] << " " << rule.fault;
     }
   }
-  static bool IsSample(const std::string& path) { return Lower(path).find("gallery") != path.npos; }
+  static bool IsGalleryFile(const std::string& path) { return Lower(path).find("gallery") != path.npos; }
 
   const static inline Pattern kComment{R"(\n *(//|--).*)"};
 };
@@ -59,16 +59,16 @@ bool HasRow(const std::string& window, std::string_view) { return FindWindowRow(
 
 bool HasWords(const std::string& text) {
   static const Pattern markup(R"(\[.*?\]|\{.*?\})"), word("[A-Za-z][a-z]{2}");  // [ff0000] or {0}; any word
-  return !word.All(Without(markup, text)).empty();
+  return !word.All(RemoveMatches(markup, text)).empty();
 }
 bool HasNoWords(const std::string& text, std::string_view) { return !HasWords(text); }
 
 // Returns a pattern for strings that match `phrase`, except in logs and errors.
-Pattern Phrases(const std::string& phrase) {
+Pattern StringPattern(const std::string& phrase) {
   return Pattern(R"re((?://.*|(?:\bLog\w*|throw |Disconnect)(?:"(?:\\.|[^"\\])*"|[^;"])*;)(*SKIP)(*F)|"()re" +
                  phrase + R"re()"|"(?:\\.|[^"\\\n])*"(*SKIP)(*F))re");
 }
-bool Never(const std::string&, std::string_view) { return false; }
+bool NeverHolds(const std::string&, std::string_view) { return false; }
 
 // Returns constants with their numbers, from "kOne = 1", and in scripts from "kOne, kTwo = 1, 2".
 std::map<std::string, std::string> NumbersIn(const std::string& source) {
@@ -85,12 +85,12 @@ std::map<std::string, std::string> NumbersIn(const std::string& source) {
 
 }  // namespace
 
-TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
+TEST_F(CodeNames, ClientCodeFollowsTheLayersAndUsesExistingNames) {
   std::set<std::pair<std::string, std::string>> ways;
   Check(
       "client",
       {{Pattern(R"re(#include "client/(\w+)/)re"), R"(#include "client/ui/box.hpp")",
-        "lies on a higher floor", NoHigherIn(kClient)},
+        "lies on a higher floor", ForbidHigherLayers(kClient)},
        {Pattern(R"re(#include "client/(\w+)/)re"), R"(#include "client/ui/box.hpp")",
         "includes this folder too",
         [&](auto& name, auto folder) {
@@ -103,13 +103,13 @@ TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
        {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), R"(Box::Tell("bag_full"))", "is no text",
         IsText},
        {Pattern(R"re((?:GetLanguage|ShowTip|Offer|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"),
-        "ShowTip(isFull ? 177", "needs a name", Never},
+        "ShowTip(isFull ? 177", "needs a name", NeverHolds},
        {Pattern(R"re((?:Open|Close|Get)Window\("(\w+)"[,)])re"), R"(OpenWindow("BagWindow"))", "has no row",
         HasRow},
        {Pattern(R"re((?:->SetText|ShowTip)\((?:Format\()?"(.*?)")re"), R"(name->SetText("Hello"))",
         "belongs into the texts", HasNoWords},
-       {Phrases(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), R"(text = "Come and dance!")", "belongs into the texts",
-        Never},
+       {StringPattern(R"([A-Z][a-z]*,? [^"\n]*\w[.!?])"), R"(text = "Come and dance!")",
+        "belongs into the texts", NeverHolds},
        {Pattern(R"re(StartText\("(\w+)"\))re"), R"(StartText("start_update"))", "is no text of the start",
         [](auto& name, auto) { return StartText(name) == Helper::GetLanguage(name); }},
        {Pattern(R"re(((?<!World::)\b(?:Find\([^;()]*\)|Get(?:Element)?<[\w:]+>\([^;()]*\))\s*->))re"),
@@ -120,20 +120,20 @@ TEST_F(Names, ClientCodeFollowsTheLayersAndUsesExistingNames) {
             R"re(GetIn(?:Parents|Children)<\w+>|GetCamera|GetWindow(?:<\w+>)?|CurrentController|Stage|DancerOf))re"
             R"re(\([^;()]*\);)re"),
         "\n  Node* square = World::Find(name);", "may be none, and going on from it would crash: say auto",
-        Never},
+        NeverHolds},
        {Pattern(R"re((\w+\* \w+\([^;{]*\))[^\n]*// [^\n]*\bnone\b)re"), "Role* Self();  // or none",
         "may give none: say Maybe", [](auto&, auto folder) { return folder == "config"; }},
        {Pattern(R"re(\n +(?:static inline |static )?(std::shared_ptr<(?!void>)[^;()=]*;))re"),
         "\n  std::shared_ptr<Item> item;", "begins with none: say Held",
         [](auto&, auto folder) { return folder == "config" || folder == "protocol"; }},
        {Pattern(R"re(((?:[io]fstream(?: \w+)?|fopen|[:.]open)\((?!"|FileLimit)))re"),
-        "std::ofstream log(path)", "opens a file past the limit: use Files, or ask FileLimit", Never},
+        "std::ofstream log(path)", "opens a file past the limit: use Files, or ask FileLimit", NeverHolds},
        {Pattern(R"re((Listener::Get\(GetChild))re"), "Listener::Get(GetChild(path))",
-        "crashes on a wrong name: use OnTap or ListenerOf", Never}});
+        "crashes on a wrong name: use OnTap or ListenerOf", NeverHolds}});
 }
 
 // Each constant for a text number is defined in the file that uses it, or in a shared one.
-TEST_F(Names, EveryNamedTextNumberExists) {
+TEST_F(CodeNames, EveryNamedTextNumberExists) {
   // Finds the constants in calls such as ShowTip(isFull ? kFull : kBusy).
   const Pattern name(R"(\bk[A-Z]\w*)"),
       shown(R"((?|(?:GetLanguage|\bText|Hint|ShowTip)\(([^(),+]*)|Box(?:::|\.)\w+\(([^()+]*))[,)])");
@@ -151,7 +151,7 @@ TEST_F(Names, EveryNamedTextNumberExists) {
 }
 
 // Each row of the window table names a template and a class in C++ or Lua; base classes may have no row.
-TEST_F(Names, EveryWindowClassHasATableRowAndTemplate) {
+TEST_F(CodeNames, EveryWindowClassHasATableRowAndTemplate) {
   const auto* window = reflect::ClassInfo::Find("UIWindow");
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
     const auto* known = reflect::ClassInfo::Find(row->winName);
@@ -172,7 +172,7 @@ TEST_F(Names, EveryWindowClassHasATableRowAndTemplate) {
 }
 
 // Global classes of one name violate the one-definition rule: objects may get either's members.
-TEST_F(Names, OfClassesAreUnique) {
+TEST_F(CodeNames, OfClassesAreUnique) {
   std::map<std::string, std::string> places;
   for (auto* folder : {"engine", "client", "server", "tests"})
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
@@ -185,24 +185,24 @@ TEST_F(Names, OfClassesAreUnique) {
     }
 }
 
-TEST_F(Names, ServerCodeFollowsTheLayersAndUsesExistingTexts) {
+TEST_F(CodeNames, ServerCodeFollowsTheLayersAndUsesExistingTexts) {
   Check("server",
         {{Pattern(R"re(#include "server/(\w+)/)re"), R"(#include "server/town/square.hpp")",
-          "lies on a higher floor", NoHigherIn(kServer)},
+          "lies on a higher floor", ForbidHigherLayers(kServer)},
          {Pattern(R"re((?|"(server_\w+)"|catalogue\.Text\("(\w+)"))re"), R"(catalogue.Text("server_hello"))",
           "is no text of the server",
           [](auto& name, auto folder) { return name.starts_with("server_") && IsText(name, folder); }},
-         {Phrases(R"([A-Z][a-z]*[,.!?]? [^"\n]*|[A-Z][a-z]+[.!?])"), R"(text = "Well done")",
-          "belongs into the texts", Never}});
+         {StringPattern(R"([A-Z][a-z]*[,.!?]? [^"\n]*|[A-Z][a-z]+[.!?])"), R"(text = "Well done")",
+          "belongs into the texts", NeverHolds}});
 }
 
-TEST_F(Names, ScriptsUseExistingTextsAndWindows) {
+TEST_F(CodeNames, ScriptsUseExistingTextsAndWindows) {
   Check(
       "content/scripts",
       {{Pattern(R"re((?:\bText|Hint)(?|\('(\w+)'[,)]| '(\w+)'))re"), "Hint 'bag_full'", "is no text", IsText},
-       {Pattern(R"re((?:\bText|Hint|ShowTip|Offer)\((\d+)\b)re"), "Text(177)", "needs a name", Never},
+       {Pattern(R"re((?:\bText|Hint|ShowTip|Offer)\((\d+)\b)re"), "Text(177)", "needs a name", NeverHolds},
        {Pattern(R"re((\bText ?\(?'\w+'\)?:format))re"), "Text 'age':format(18)",
-        "is Text('name', value), with {0} in the text", Never},
+        "is Text('name', value), with {0} in the text", NeverHolds},
        {Pattern(R"re((?:Open|Close|Get)Window[( ]'(\w+)'(?! \.\.))re"), "GetWindow 'BagWindow'", "has no row",
         HasRow},
        {Pattern(R"re((?:\.text = |:SetText[( ]|ShowTip\()'(.*?)')re"), "label.text = 'Hello'",
@@ -211,18 +211,18 @@ TEST_F(Names, ScriptsUseExistingTextsAndWindows) {
         "belongs into the texts",
         [](auto&, auto folder) { return folder == "texts" || folder == "items"; }},  // items: catalogue rows
        {Pattern(R"re((Listener\.Get\([\w.]+:GetChild ?\(?'))re"), "Listener.Get(self:GetChild 'Close'",
-        "is On, OnTap or ListenerOf", Never},
+        "is On, OnTap or ListenerOf", NeverHolds},
        {Pattern(R"re((GetLanguage|GetChildComponentLua|RegisterMessage|ClientMsgDispatcher))re"),
         "GetLanguage(177)", "is Text, Part, Ears or Raise",
         [](auto&, auto folder) { return folder == "core"; }}});
 }
 
 // Creates each template with its rarely shown parts. A missing text or sprite logs an error.
-TEST_F(Names, TemplatesUseExistingTextsAndSprites) {
+TEST_F(CodeNames, TemplatesUseExistingTextsAndSprites) {
   Template::SetTextLookup([](std::string name) { return Helper::GetLanguage(name), std::string("*"); });
   for (auto& file : std::filesystem::recursive_directory_iterator("content/ui")) {
     const std::string path = file.path().string();
-    if (file.path().extension() != ".tmpl" || IsSample(path)) continue;
+    if (file.path().extension() != ".tmpl" || IsGalleryFile(path)) continue;
     const std::string source = *Files::Read(path);
     if (source.find("<piece") != source.npos) continue;  // pieces are checked in the templates that use them
     Node* root = ReadTemplate(path, source);
@@ -240,7 +240,7 @@ TEST_F(Names, TemplatesUseExistingTextsAndSprites) {
   Template::SetTextLookup(Helper::GetLanguage);
 }
 
-TEST(FirstPages, NameOnlyExistingFiles) {  // file names such as `client/ui/boxes/box.hpp`
+TEST(Documentation, NamesOnlyExistingFiles) {  // file names such as `client/ui/boxes/box.hpp`
   const Pattern path(R"(`((?:engine|client|server|content|tools|tests|benchmarks)/[\w./-]+)`)");
   for (const char* page : {"README.md", "ARCHITECTURE.md", "content/scripts/README.md"}) {
     const std::string text = *Files::Read(page);

@@ -10,70 +10,70 @@ namespace {
 
 using namespace Qm;
 
-struct Naps : Playing {
+struct AppPauses : Playing {
   Guest ada{server, "Ada"};
   bool hasNewSocket = false;
   const Listening news{MH_Reconnect, MA_Refresh,
                        [this](Args news) { hasNewSocket |= news.Get<bool>(1, false); }};
 
-  void Sleep(double seconds, const std::function<void()>& meanwhile = [] {}) {
+  void PauseApp(double seconds, const std::function<void()>& meanwhile = [] {}) {
     World::Pause(true);
     meanwhile();
     Time::Turn(seconds);
     server.Do([] {});
     World::Pause(false);
   }
-  void BeInvited() {
+  void SendInvitation() {
     ada.Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {usersn}; });
   }
 };
 
 }  // namespace
 
-TEST_F(Naps, OfMoreThanAMinuteLeadToAReconnect) {
+TEST_F(AppPauses, OfMoreThanAMinuteLeadToAReconnect) {
   ada.Send<CS_PacketRoomCreateReq>([](auto& room) {
     room.roomname = "Late", room.passwd = "sesame";
     room.gamemode = GAMEMODE::SINGLE_GAMEMODE_TAIKO, room.musicid = 20021;
   });
-  Sleep(600, [&] { BeInvited(); });
+  PauseApp(600, [&] { SendInvitation(); });
   Until("a new line", [&] { return hasNewSocket; }, 3);
   Seconds(3);
   EXPECT_FALSE(Sees("RoomAcceptInviteWindow")) << "that was ten minutes ago";
 
   hasNewSocket = false;
-  Sleep(50, [&] { BeInvited(); });
+  PauseApp(50, [&] { SendInvitation(); });
   WaitFor("RoomAcceptInviteWindow");
   EXPECT_FALSE(hasNewSocket);
-  Sleep(50);
+  PauseApp(50);
   Until("the end of its time", [&] { return !Sees("RoomAcceptInviteWindow"); }, 1);
 }
 
 // The phone may sleep at each step of the reconnect.
-TEST_F(Naps, MayHappenDuringAReconnect) {
+TEST_F(AppPauses, MayHappenDuringAReconnect) {
   constexpr int kWayBack = 30;  // frames that a reconnect takes at most
   for (int frames = 0; frames < kWayBack; frames += 2) {
     server.CutLines();
     Seconds(0.1);
-    Sleep(1);  // on waking, the client notices that it is disconnected
+    PauseApp(1);  // on waking, the client notices that it is disconnected
     Frames(frames);
     hasNewSocket = false;
-    Sleep(100);
+    PauseApp(100);
     Until("a new line", [&] { return hasNewSocket && !Sees("ReconnectServerWindow"); }, 10);
   }
 }
 
-TEST_F(Naps, DoNotInterruptSigningIn) {
+TEST_F(AppPauses, DoNotInterruptSigningIn) {
   constexpr double kNap = 20;  // seconds; longer than any request's timeout
   for (int frames : {5, 10}) {
     SignInAs(*this, ada.usersn);
     Frames(frames);
-    Sleep(kNap);
+    PauseApp(kNap);
     Until("the square", [&] { return Sees("CommunityWindow") && !Sees("/TopUI/Loading/Picture"); }, 60);
   }
 }
 
 // Simulates a machine so slow that game time falls behind the clock.
-TEST_F(Naps, CountersFollowTheClockThoughFramesAreSlow) {
+TEST_F(AppPauses, CountersFollowTheClockThoughFramesAreSlow) {
   constexpr double kLongFrame = 4;
   auto wait = [&](int seconds) { Frames(static_cast<int>(seconds / kLongFrame), kLongFrame); };
   const auto hearts = [] { return RoleManager::Instance().SelfData()->Tili; };
@@ -98,11 +98,11 @@ TEST_F(Naps, CountersFollowTheClockThoughFramesAreSlow) {
   EXPECT_EQ(minutes(), first + 20) << Text(age);
 }
 
-TEST_F(Naps, KeepTheCarouselInStepWithTheClock) {
+TEST_F(AppPauses, KeepTheCarouselInStepWithTheClock) {
   constexpr float kDegreesPerSecond = 9;
   Node* carousel = World::Find("muma1");
   const Quaternion before = carousel->LocalRotation();
-  Sleep(10);
+  PauseApp(10);
   Frames(1);
   EXPECT_NEAR(glm::degrees(glm::angle(glm::inverse(before) * carousel->LocalRotation())),
               10 * kDegreesPerSecond, kDegreesPerSecond);

@@ -31,8 +31,8 @@ TEST_F(Playing, ATipCoversNoTitleOrTabOfAWindow) {
   Seconds(0.5);
   Shot("tip_over_a_window");
   const Rect tip = boundsOf("/TopUI/Tips/Tip(Clone)");
-  EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("ShopWindow/Right/Shelves/Tabs/Clothes")));
-  EXPECT_FALSE(FreePlaces::Meet(tip, boundsOf("/TopUI/Riches/Riches/Gold")));
+  EXPECT_FALSE(FreePlaces::DoOverlap(tip, boundsOf("ShopWindow/Right/Shelves/Tabs/Clothes")));
+  EXPECT_FALSE(FreePlaces::DoOverlap(tip, boundsOf("/TopUI/Riches/Riches/Gold")));
   const auto endOf = [&](const std::string& title) {
     const auto label = WaitFor(title)->Get<Label>();
     return boundsOf(title).x + label->PrintedSize().x * label->node->WorldScale().x;

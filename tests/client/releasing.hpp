@@ -7,7 +7,7 @@
 // data.
 template <class Game = Playing>
 struct Releasing : Game {
-  Releasing() : Game(OwnContent()) {}
+  Releasing() : Game(CopyContentForEdits()) {}
 
   void Release(const std::function<void(Qm::Catalogue&)>& change) {
     const std::string file = this->server.options.content + "/catalogue.bytes";
@@ -16,7 +16,7 @@ struct Releasing : Game {
     Files::Write(file, all->Encode());
   }
   template <class Row>
-  void ReleaseTable(const std::string& name, const std::function<void(Row&)>& change) {
+  void ReleaseEachRow(const std::string& name, const std::function<void(Row&)>& change) {
     ReleaseRows(name, [&](auto& rows) {
       for (auto& row : rows) change(static_cast<Row&>(*row));
     });

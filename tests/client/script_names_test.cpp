@@ -10,8 +10,8 @@ namespace {
 
 struct ScriptNames : Stage {
   // Returns each match of the pattern's first group in a folder's files, with a file that has the match.
-  static std::map<std::string, std::string> Found(const char* folder, const char* ending,
-                                                  const Pattern& pattern) {
+  static std::map<std::string, std::string> FindMatches(const char* folder, const char* ending,
+                                                        const Pattern& pattern) {
     std::map<std::string, std::string> found;
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
       if (file.path().extension() != ending) continue;
@@ -24,7 +24,7 @@ struct ScriptNames : Stage {
 
 // Counts each method's overloads in a source, by "Class.Method". Ignores templates and overloads with types
 // unknown to scripts.
-std::map<std::string, int> FormsIn(const std::string& source) {
+std::map<std::string, int> CountOverloads(const std::string& source) {
   const std::set<std::string_view> ofTheProgram{"template", "friend",     "istream",
                                                 "ofstream", "ByteReader", "IItemObj"};
   std::map<std::string, int> forms;
@@ -89,12 +89,12 @@ TEST_F(ScriptNames, ScriptConditionsCallTheirMethods) {
     for (auto* field : info->fields) questions.erase(field->name);
   for (const char* value : {"Instance", "Ins"}) questions.erase(value);
   for (auto& [name, file] :
-       Found("content/scripts", ".lua", Pattern(R"(\w\.(\w+) *(?:=(?!=)|, *[\w.]+ *=(?!=)))")))
+       FindMatches("content/scripts", ".lua", Pattern(R"(\w\.(\w+) *(?:=(?!=)|, *[\w.]+ *=(?!=)))")))
     questions.erase(name);  // removes fields that scripts assign
-  for (auto& [name, file] : Found("content/scripts", ".lua", Pattern(R"([{,] *(\w+) =)")))
+  for (auto& [name, file] : FindMatches("content/scripts", ".lua", Pattern(R"([{,] *(\w+) =)")))
     questions.erase(name);
   const Pattern condition(R"(\b(?:if|elseif|while|until|not|and|or) [\w.]+\.(\w+)(?= (?:then|do|and|or)\b))");
-  for (auto& [name, file] : Found("content/scripts", ".lua", condition))
+  for (auto& [name, file] : FindMatches("content/scripts", ".lua", condition))
     EXPECT_FALSE(questions.contains(name)) << file << ": write :" << name << "()";
 }
 
@@ -108,7 +108,7 @@ TEST_F(ScriptNames, EachOverloadIsBoundSeparately) {
   std::size_t seen = 0;
   for (auto& file : std::filesystem::recursive_directory_iterator("client"))
     if (const auto type = file.path().extension(); type == ".hpp" || type == ".cpp")
-      for (auto& [name, forms] : FormsIn(*Files::Read(file.path().string())))
+      for (auto& [name, forms] : CountOverloads(*Files::Read(file.path().string())))
         if (known.contains(name) && known[name] && name != "WindowBase.OnTap") {  // overloads share a binding
           ++seen;
           EXPECT_LE(forms, known[name]) << file.path() << ": " << name << " has a form without SCRIPTED";
@@ -130,11 +130,11 @@ TEST_F(ScriptNames, EachConstantInCapitalsIsVisibleToScripts) {
 }
 
 TEST_F(ScriptNames, EachResultCodeOfTheServerHasAText) {
-  for (auto& [code, file] : Found("server", ".cpp", Pattern(R"(\b(ERROR_(?!NONE\b)\w+))")))
+  for (auto& [code, file] : FindMatches("server", ".cpp", Pattern(R"(\b(ERROR_(?!NONE\b)\w+))")))
     EXPECT_FALSE(Script::Run("return ResultCodes.texts[Qm.ret_error_code." + code + "]", "test").IsNone())
         << file << " sends " << code << ": say it with ResultCodes.Add";
   for (const char* ending : {".cpp", ".hpp"})
-    for (auto& [code, file] : Found("server", ending, Pattern(R"(ret_error_code>\((\d+)\))")))
+    for (auto& [code, file] : FindMatches("server", ending, Pattern(R"(ret_error_code>\((\d+)\))")))
       EXPECT_FALSE(Script::Run("return ResultCodes.texts[" + code + "]", "test").IsNone())
           << file << " sends " << code << ": say it with ResultCodes.Add";
 }

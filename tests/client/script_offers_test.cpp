@@ -31,9 +31,9 @@ TEST_F(Playing, TheClientSurvivesEachWindowOpenedWithoutData) {
   for (auto& name : names)
     for (const Args& nothing : {Args{}, Args{Value(), Value(), Value()}}) {
       SCOPED_TRACE(name);
-      Guarded(name, [&] { UIManager::OpenWindow(name, nothing); });
+      RunGuarded(name, [&] { UIManager::OpenWindow(name, nothing); });
       Frames(2);
-      Guarded(name, [&] { UIManager::CloseWindow(name, true); });
+      RunGuarded(name, [&] { UIManager::CloseWindow(name, true); });
     }
   Open("BagWindow");
   EXPECT_THROW(Lua("Qm.UIManager.GetWindow('BagWindow'):Destroy()"), std::exception);

@@ -19,27 +19,27 @@ using reflect::Kind;
 namespace {
 
 // Restores static values that the tests change, so that later tests find them unchanged.
-struct SharedValues {
-  SharedValues() {
+struct StaticValuesKeeper {
+  StaticValuesKeeper() {
     for (auto* info : ClassInfo::All())
       for (auto* field : info->fields)
         if (const Kind kind = field->type->kind;
             field->shared && !field->constant && kind > Kind::None && kind <= Kind::Text)
           kept.emplace_back(field, field->type->load(field->shared));
   }
-  ~SharedValues() {
+  ~StaticValuesKeeper() {
     for (auto& [field, value] : kept) field->type->assign(field->shared, value);
   }
   std::vector<std::pair<const reflect::Field*, Value>> kept;
 };
 
 struct ScriptRules : Stage {
-  static void Do(const std::string& source) { Script::Run(source, "test"); }
-  SharedValues shared;
+  static void RunScript(const std::string& source) { Script::Run(source, "test"); }
+  StaticValuesKeeper shared;
 };
 
 // Returns an object of the class to call methods on, if possible.
-Value SomeObject(const ClassInfo& info) {
+Value ObjectToTry(const ClassInfo& info) {
   if (Object* one = info.instance ? info.instance() : nullptr) return one;
   Value made = info.create && info.isObject ? info.create() : Value();
   if (made.Is<Component*>()) Node::Prototype("tried")->Attach(made.To<Component*>());
@@ -115,7 +115,7 @@ TEST_F(ScriptRules, TheGameSurvivesNilForEveryObjectAndRecord) {
         }
         Value self = method->isStatic            ? Value()
                      : *info->id == typeid(Node) ? Value(new Node)
-                                                 : SomeObject(*info);
+                                                 : ObjectToTry(*info);
         if (!method->isStatic && self.IsNone()) continue;
         try {
           method->Call(reflect::ToObject(self), NilArguments(*method, true).data(), method->count);
@@ -129,7 +129,7 @@ TEST_F(ScriptRules, TheGameSurvivesNilForEveryObjectAndRecord) {
 }
 
 TEST_F(ScriptRules, TheGameSurvivesNilAndADeadObjectInEachField) {
-  Do(R"(local gone = PrefabManager.CreateEmptyObject('gone', Vector3(0, 0, 0))
+  RunScript(R"(local gone = PrefabManager.CreateEmptyObject('gone', Vector3(0, 0, 0))
         destroy(gone)
         function empty(object, field)
           local isRefused = not pcall(function() object[field] = nil end)
@@ -140,11 +140,11 @@ TEST_F(ScriptRules, TheGameSurvivesNilAndADeadObjectInEachField) {
   int refused = 0, emptied = 0;
   for (auto* info : ClassInfo::All()) {
     SCOPED_TRACE(info->name);
-    Value object = SomeObject(*info);
+    Value object = ObjectToTry(*info);
     if (object.IsNone() && info->create) object = info->create();
     if (object.IsNone()) continue;
     info->EachField([&](const reflect::Field& field) {
-      if (field.type->PointsAtOther())
+      if (field.type->IsReference())
         ++((*empty)(object, std::string(field.name)).To<bool>() ? refused : emptied);
     });
     Frames(1);
@@ -157,7 +157,7 @@ TEST_F(ScriptRules, TheGameSurvivesNilAndADeadObjectInEachField) {
 // Reads each field and property twice, writes the value back, and then writes a new object of its class.
 TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
   ExpectErrors("");  // allows any error: setters may lack their template
-  Do(R"(function complaint(object, name, class)
+  RunScript(R"(function complaint(object, name, class)
           local known, value = pcall(function() return object[name] end)
           if not known or value == nil or value ~= value or type(value) == 'function' or tostring(value):find 'Callback' then return '' end
           if object[name] ~= value then return 'does not equal itself' end
@@ -169,7 +169,7 @@ TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
   auto complaint = Script::Global("complaint").To<std::shared_ptr<ScriptFunction>>();
   int tried = 0;
   for (auto* info : ClassInfo::All()) {
-    Value object = SomeObject(*info);
+    Value object = ObjectToTry(*info);
     if (object.IsNone() && info->create) object = info->create();
     if (object.IsNone()) continue;
     auto check = [&](const std::string& name, const ClassInfo* made) {
@@ -197,12 +197,12 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
   std::vector<std::string> names;
   for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits())
     names.push_back(row->winName);
-  Do(R"(function SceneManager:ChangeScene() end
+  RunScript(R"(function SceneManager:ChangeScene() end
         function Qm.UIManager.ReturnOpenWindow() end  -- those that fail to open stay, and are tried as well
         function put(object, field, value) pcall(function() object[field] = value end) end)");
   int calls = 0;
   for (auto& name : names) {
-    Guarded(name, [&] { Qm::UIManager::OpenWindow(name); });
+    RunGuarded(name, [&] { Qm::UIManager::OpenWindow(name); });
     const Ref<UIWindow> window = Qm::UIManager::GetWindow(name);
     if (!window) continue;
     for (auto* info = &ClassInfo::Of(window.get()); info; info = info->base)
@@ -211,14 +211,14 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
         for (auto* each : overloads)
           for (const bool isFilled : {false, true})
             if (window && method != "Destroy")
-              Guarded(name, [&] {
+              RunGuarded(name, [&] {
                 ++calls;
                 if (isFilled) FillWithEmptyRecords(window.get());
                 each->Call(window.get(), EmptyArguments(*each).data(), each->count);
               });
       }
     Frames(1);
-    Guarded(name, [&] { Qm::UIManager::CloseWindow(name, true); });
+    RunGuarded(name, [&] { Qm::UIManager::CloseWindow(name, true); });
   }
   EXPECT_GT(calls, 1000);
 }
@@ -226,7 +226,7 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
 // Creates objects as scripts do: components without their template, empty records, windows that never open.
 TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
   ExpectErrors("");  // allows any error: most objects log missing parts
-  Do("function SceneManager:ChangeScene() end");
+  RunScript("function SceneManager:ChangeScene() end");
   int calls = 0;
   for (auto* info : ClassInfo::All()) {
     if (!info->isObject) continue;
@@ -234,9 +234,9 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
       for (auto* method : overloads) {
         if (method->isStatic) continue;
         SCOPED_TRACE(info->name + "." + std::string(name));
-        const Value object = SomeObject(*info);
+        const Value object = ObjectToTry(*info);
         if (object.IsNone()) break;
-        Guarded(name, [&] {
+        RunGuarded(name, [&] {
           ++calls;
           method->Call(reflect::ToObject(object), EmptyArguments(*method).data(), method->count);
         });
@@ -248,7 +248,7 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
 }
 
 TEST_F(ScriptRules, ScriptObjectsReceiveLifecycleCallsOfTheirComponent) {
-  Do(R"(Lantern, told = class(), ''
+  RunScript(R"(Lantern, told = class(), ''
         for _, step in ipairs { 'Wake', 'OnEnable', 'Start', 'Update', 'OnDisable', 'OnDestroy', 'Flicker' } do
           Lantern[step] = function() told = told .. step .. ' ' end
         end)");
@@ -266,7 +266,7 @@ TEST_F(ScriptRules, ScriptObjectsReceiveLifecycleCallsOfTheirComponent) {
 }
 
 TEST_F(ScriptRules, ReplacedLifecycleMethodsAffectOnlyTheirClass) {
-  Do(R"(told = ''
+  RunScript(R"(told = ''
         function CountDown:Wake() told = told .. 'woken ' body(CountDown, 'Wake')(self) end
         function CountDown:Update() told = told .. 'updated ' end
         local node = PrefabManager.CreateEmptyObject('a', Vector3(0, 0, 0))
@@ -282,7 +282,7 @@ TEST_F(ScriptRules, DestroyedLabelsAreNotDrawnWhateverAScriptDoes) {
   ExpectErrors("is gone");
   auto* panel = (new Node("panel", World::Find("NormalUI/Camera")))->Add<Panel>();
   for (const char* body : {"", "destroy(self.node) body(Label, 'OnDisable')(self)"}) {
-    Do(Format("function Label:OnDisable() {0} end", body));
+    RunScript(Format("function Label:OnDisable() {0} end", body));
     Node* label = new Node("label", panel->node);
     label->Add<Label>()->SetText("here");
     Frames(1);
@@ -298,7 +298,7 @@ TEST_F(ScriptRules, AWindowDestroysItsNodesEvenIfAScriptReplacedItsRoot) {
   Qm::UIManager::OpenWindow("ChooseServerWindow");
   const Ref<Node> root = Qm::UIManager::GetWindow("ChooseServerWindow")->Root;
   ASSERT_TRUE(root);
-  Do(R"(local other = PrefabManager.CreateEmptyObject('other', Vector3(0, 0, 0))
+  RunScript(R"(local other = PrefabManager.CreateEmptyObject('other', Vector3(0, 0, 0))
         Qm.UIManager.GetWindow('ChooseServerWindow').Root = other
         destroy(other))");
   Frames(1);
@@ -308,7 +308,7 @@ TEST_F(ScriptRules, AWindowDestroysItsNodesEvenIfAScriptReplacedItsRoot) {
 }
 
 TEST_F(ScriptRules, AComponentDestroyedInWakeIsNotRegistered) {
-  Do("function Camera:Wake() destroy(self) end");
+  RunScript("function Camera:Wake() destroy(self) end");
   const std::size_t before = Camera::Active().size();
   (new Node)->Add<Camera>();
   EXPECT_EQ(Camera::Active().size(), before);
@@ -328,14 +328,14 @@ TEST_F(ScriptRules, ScriptsCanCreateListRowsOnTheirNodes) {
   for (auto* row :
        {"DanceSongItem", "RoomInfoItem", "RoomPlayerItem", "SingSongItem", "CommentBoard.CommentCell",
         "PersonalGift.GiftItem", "RechargeWindowItemInfo", "UsePropInfo"})
-    Do(Format(R"(local node = PrefabManager.CreateEmptyObject('row', Vector3(0, 0, 0))
+    RunScript(Format(R"(local node = PrefabManager.CreateEmptyObject('row', Vector3(0, 0, 0))
                  local made, why = pcall({0}, node)
                  assert(made or not why:find 'cannot be created', why))",
-              row));
+                     row));
 }
 
 TEST_F(ScriptRules, AnObjectIsNotEqualToItsOwnFirstField) {
-  Do(R"(local manager = SocialSystemMgr.Instance
+  RunScript(R"(local manager = SocialSystemMgr.Instance
         assert(manager ~= manager.friendList and manager.friendList ~= manager and manager == SocialSystemMgr.Instance)
         local role = PrefabManager.CreateEmptyObject('role', Vector3(0, 0, 0)):AddComponent 'Role'
         role.Mount, role.mMount = nil, nil)");
@@ -343,7 +343,7 @@ TEST_F(ScriptRules, AnObjectIsNotEqualToItsOwnFirstField) {
 
 TEST_F(ScriptRules, MissingTableRowsAreNilInScripts) {
   ExpectErrors("has no key : 999999");
-  Do(R"(local tasks = DataManager.Instance._pinTuTaskInfo
+  RunScript(R"(local tasks = DataManager.Instance._pinTuTaskInfo
         assert(tasks:GetDictionary(999999) == nil)
         for key in pairs(tasks:GetUnits()) do
           for id, row in pairs(tasks:GetDictionary(key)) do assert(row) end
@@ -353,19 +353,19 @@ TEST_F(ScriptRules, MissingTableRowsAreNilInScripts) {
 }
 
 TEST_F(ScriptRules, AReplacedLookUpThatReturnsAnInvalidRowThrows) {
-  Do("function QmUtils.HashTable:GetUnit() return 'no row' end");
+  RunScript("function QmUtils.HashTable:GetUnit() return 'no row' end");
   EXPECT_ANY_THROW(DataManager::Instance()._windowConfigDatas->GetUnit("BagWindow"));
   EXPECT_ANY_THROW(
-      Do("body(QmUtils.HashTable, 'OnGetUnit')(DataManager.Instance._windowConfigDatas, 'no row')"));
+      RunScript("body(QmUtils.HashTable, 'OnGetUnit')(DataManager.Instance._windowConfigDatas, 'no row')"));
 }
 
 TEST_F(ScriptRules, AReplacementThatReturnsNothingThrowsInTheClient) {
-  Do("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
+  RunScript("function PrefabManager.CreateEmptyObject() end function RoleData.GetRoleData() end");
   EXPECT_ANY_THROW(PrefabManager::CreateEmptyObject("a", Vector3(0)));
   EXPECT_ANY_THROW(RoleData::GetRoleData(std::make_shared<Qm::PacketUserInfo>()));
-  Do("function FontSymbols:GetSymbol() end");
+  RunScript("function FontSymbols:GetSymbol() end");
   EXPECT_ANY_THROW(FontSymbols().AddSymbol("[:(1)]", "smile"));
-  Do("function LocalTextureCache:GetTextureByMd5() end function UpImageFileInfo:form() end");
+  RunScript("function LocalTextureCache:GetTextureByMd5() end function UpImageFileInfo:form() end");
   EXPECT_FALSE(LocalTextureCache::Instance().GetTextureByMd5("a"));
   EXPECT_FALSE(UpImageFileInfo("gone.jpg").form()) << "its file may be gone";
 }
@@ -378,9 +378,9 @@ TEST_F(ScriptRules, LookUpsThatMustReturnARecordNeverReturnNil) {
     for (auto& [name, overloads] : info->methods)
       for (auto* method : overloads) {
         if (method->fixed || method->types[0]->kind != Kind::Record || !method->IsRequired(kResult)) continue;
-        const Value object = SomeObject(*info);
+        const Value object = ObjectToTry(*info);
         if (object.IsNone() && !method->isStatic) continue;
-        Guarded(name, [&] {
+        RunGuarded(name, [&] {
           const Value found =
               method->Call(reflect::ToObject(object), EmptyArguments(*method).data(), method->count);
           EXPECT_FALSE(found.IsNone()) << info->name << "." << name;
@@ -392,14 +392,14 @@ TEST_F(ScriptRules, LookUpsThatMustReturnARecordNeverReturnNil) {
 // Destructors also run script code, where an error would end the client.
 TEST_F(ScriptRules, AListenerIsRemovedThoughAScriptFails) {
   ExpectErrors("late");
-  Do("function Qm.MsgDispatcher:Unregister() error 'late' end");
+  RunScript("function Qm.MsgDispatcher:Unregister() error 'late' end");
   Qm::MsgDispatcher dispatcher;
   bool hears = false;
   auto listen = [&] {
     Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [&](const Bytes&) { hears = true; });
   };
   listen();
-  Do(R"(local register = body(Qm.MsgDispatcher, 'Register')
+  RunScript(R"(local register = body(Qm.MsgDispatcher, 'Register')
         function Qm.MsgDispatcher:Register(...) register(self, ...) error 'late' end)");
   EXPECT_ANY_THROW(listen());
   dispatcher.Dispatch(Qm::PacketID{}, Qm::PacketID2{}, {});
@@ -412,11 +412,11 @@ TEST_F(ScriptRules, ListenersAreRemovedOnceWhateverAScriptDoes) {
   } ears;
   int ended = 0;
   Script::SetGlobal("again", Callback<void()>([&] { ++ended, ears.StopListening(); }));
-  Do("function Qm.MsgDispatcher:Unregister() again() end");
+  RunScript("function Qm.MsgDispatcher:Unregister() again() end");
   for (int i = 0; i < 3; ++i) ears.Listen(Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
   ears.StopListening();
   EXPECT_EQ(ended, 3);
-  Do("function Qm.MsgDispatcher:Register() stop() end");
+  RunScript("function Qm.MsgDispatcher:Register() stop() end");
   Script::SetGlobal("stop", Callback<void()>([&] { ears.StopListening(); }));
   for (int i = 0; i < 5; ++i) ears.Listen(Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
   ears.StopListening();

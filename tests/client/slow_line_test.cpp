@@ -15,14 +15,14 @@ namespace {
 
 using namespace Qm;
 
-struct OnASlowLine : InLove {
-  OnASlowLine() { line.value().delay = 1; }
+struct PendingAnswers : InLove {
+  PendingAnswers() { line.value().delay = 1; }
   Guest ada{server, "Ada"};
 };
 
 }  // namespace
 
-TEST_F(OnASlowLine, ANewlyBoughtRingCanBeUsedToPropose) {
+TEST_F(PendingAnswers, ANewlyBoughtRingCanBeUsedToPropose) {
   constexpr int kRing = 28001;
   const std::string ring =
       "CoupleChangeRingWindow/Mask/BottomRight/Scroll View/Container/RingElement(Clone)/";
@@ -40,7 +40,7 @@ TEST_F(OnASlowLine, ANewlyBoughtRingCanBeUsedToPropose) {
   EXPECT_EQ(couple->ringcode, kRing);
 }
 
-TEST_F(OnASlowLine, AChangedSettingHoldsWhenReopenedAtOnce) {
+TEST_F(PendingAnswers, AChangedSettingHoldsWhenReopenedAtOnce) {
   const std::string letters = "SysSet/Board/RefuseLover";
   Open("SysSet");
   Tap(letters);
@@ -52,7 +52,7 @@ TEST_F(OnASlowLine, AChangedSettingHoldsWhenReopenedAtOnce) {
   EXPECT_FALSE(WaitFor(letters)->Need<Toggle>()->Value());
 }
 
-TEST_F(OnASlowLine, CrossingLoveLettersMakeACoupleOnce) {
+TEST_F(PendingAnswers, CrossingLoveLettersMakeACoupleOnce) {
   Lua(R"(celebrations = 0
          local open = body(ConfessOKJumpWindow, 'OnOpen')
          function ConfessOKJumpWindow:OnOpen(pars) celebrations = celebrations + 1 open(self, pars) end)");
@@ -71,7 +71,7 @@ TEST_F(OnASlowLine, CrossingLoveLettersMakeACoupleOnce) {
   EXPECT_EQ(Lua("return celebrations").To<int>(), 1);
 }
 
-TEST_F(OnASlowLine, ABadgeMenuStillWorksAfterTheListReloads) {
+TEST_F(PendingAnswers, ABadgeMenuStillWorksAfterTheListReloads) {
   server.Do([&] { server.store.Get<Kept::Badges>(usersn).owned = {1}; });
   const std::string badge = "BadgeMineWindow/Mask/Container/Board/DragablePanel/TableContainer/1/Grid/1";
   Open("BadgeMineWindow");
@@ -83,7 +83,7 @@ TEST_F(OnASlowLine, ABadgeMenuStillWorksAfterTheListReloads) {
   WaitFor(badge + "/equipFlag");
 }
 
-TEST_F(OnASlowLine, ListsThatAreStillLoadingAreNotShownAsEmpty) {
+TEST_F(PendingAnswers, ListsThatAreStillLoadingAreNotShownAsEmpty) {
   const std::string album = "PersonalWindow/Mask/Page/Photos/HasPhoto",
                     tasks = "FriendShipWindow/mask/Boards/perDay";
   Open("PersonalWindow");
@@ -95,7 +95,7 @@ TEST_F(OnASlowLine, ListsThatAreStillLoadingAreNotShownAsEmpty) {
   WaitFor(tasks);
 }
 
-TEST_F(OnASlowLine, SongRequestsWaitForTheAnchorsRecord) {
+TEST_F(PendingAnswers, SongRequestsWaitForTheAnchorsRecord) {
   int number = 0;
   std::function<void()> sendRecord;
   server.Do([&] {

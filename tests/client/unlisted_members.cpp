@@ -12,7 +12,7 @@ namespace {
 using Members = std::map<std::string, std::set<std::string>>;  // class name -> its members
 
 // Data members are the words that stand directly in a class, outside of brackets, before one of `; , = { [`.
-void Collect(std::string_view source, Members& members) {
+void CollectMembers(std::string_view source, Members& members) {
   const auto tokens = Tokens(source);
   std::vector<std::string_view> open;  // class of each open bracket, or ""
   std::string_view named;
@@ -53,7 +53,7 @@ const std::set<std::string>& DeclaredMembers(const std::string& className) {
     for (auto& header : headers)
       if (header.find(" " + className + " ") != header.npos) {
         Members members;
-        Collect(header, members);
+        CollectMembers(header, members);
         entry->second.merge(members[className]);
       }
   return entry->second;
@@ -61,9 +61,9 @@ const std::set<std::string>& DeclaredMembers(const std::string& className) {
 
 namespace {
 
-struct Watch : testing::Environment {
+struct UnlistedMemberWatch : testing::Environment {
   void SetUp() override {
-    Script::WatchOwnNames([](const std::string& className, const std::string& name) {
+    Script::WatchUnknownNames([](const std::string& className, const std::string& name) {
       if (DeclaredMembers(className.substr(className.rfind('.') + 1)).contains(name))
         LogError(
             Format("a script uses {0}.{1}: put it into FIELDS, or give the script's own value another name",
@@ -71,6 +71,6 @@ struct Watch : testing::Environment {
     });
   }
 };
-[[maybe_unused]] const auto* const watch = testing::AddGlobalTestEnvironment(new Watch);
+[[maybe_unused]] const auto* const watch = testing::AddGlobalTestEnvironment(new UnlistedMemberWatch);
 
 }  // namespace

@@ -24,11 +24,11 @@ const std::string kHall = "BadgeFactoryWindow/Mask/",
                   kSecondEntry = "PopupMenuWindow/Container/BL/BG/Grid/btn_01";
 
 struct BadgeJourney : Playing {
-  void Look(const char* picture) {
+  void TakeScreenshot(const char* picture) {
     Seconds(1);
     Shot(picture);
   }
-  void Back(const std::string& window) { Tap(window + "/Mask/TopLeft/btnClose"); }
+  void TapClose(const std::string& window) { Tap(window + "/Mask/TopLeft/btnClose"); }
 };
 
 }  // namespace
@@ -37,25 +37,25 @@ TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   server.Do([&] { Server::Deeds::Count(server, usersn, Deed::Dance, 30); });
   Tap("CommunityWindow/BottomRight/TaskWindow");
   WaitFor("TaskWindow/Tabs/Achievements/Dot");
-  Look("dot");
+  TakeScreenshot("dot");
   Tap("TaskWindow/TopLeft/Back");
   Tap("CommunityWindow/BottomRight/More");
-  Look("drawer");
+  TakeScreenshot("drawer");
   Tap("CommunityWindow/Drawer/Plate/Badges");
   WaitFor(kCards + "1/FinishFlag");
   EXPECT_FALSE(Sees(kCards + "2/FinishFlag"));
   Tap(kHall + "BtnMine");
   WaitFor(kTab + "OtherNoBadge");
-  Look("no_badges");
+  TakeScreenshot("no_badges");
   Tap(kTab + "Hall");
 
   Tap(kCards + "1");
   Tap(kTasks + "Wear");
   WaitFor("BadgeMineWindow/Mask/Empty");
-  Back("BadgeMineWindow");
+  TapClose("BadgeMineWindow");
   const int gold = static_cast<int>(RoleManager::Instance().SelfData()->Gold);
   for (std::string row : {"Page/List/View/Grid/1/", "Page/List/View/Grid/2/"}) {
-    Look("tasks");
+    TakeScreenshot("tasks");
     Tap(kTasks + row + "Take");
     Until("the claim", [&] { return !Sees(kTasks + row + "Take"); });
   }
@@ -64,24 +64,24 @@ TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   Tap(kTasks + "Wear");
   Seconds(0.5);
   Tap("BadgeMineWindow/" + kShelves + "1/Grid/1");
-  Look("collection");
+  TakeScreenshot("collection");
   Tap(kSecondEntry);
   WaitFor("BadgeMineWindow/" + kShelves + "1/Grid/1/equipFlag");
-  Back("BadgeMineWindow");
-  Back("BadgeTaskWindow");
+  TapClose("BadgeMineWindow");
+  TapClose("BadgeTaskWindow");
   Until("the count", [&] { return Text(kCards + "1/Progress Bar/Label") == "2/6"; });
-  Look("hall");
+  TakeScreenshot("hall");
   Tap(kHall + "BtnLook");
-  Look("preview");
+  TakeScreenshot("preview");
   Tap("BadgePreviewWindow/" + kShelves + "1/Grid/3");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
-  Back("BadgePreviewWindow");
+  TapClose("BadgePreviewWindow");
 
   Tap(kHall + "BtnMine");
   Tap(kOnTab + "1/Grid/2");
   Tap(kSecondEntry);
   WaitFor("PersonalWindow/Mask/Worn/Badge2");
-  Look("page");
+  TakeScreenshot("page");
   for (bool isWorn : {false, true}) {
     Tap(kOnTab + "1/Grid/1");
     Seconds(0.5);
@@ -97,7 +97,7 @@ TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   Tap(kTasks + "Page/List/View/Grid/3/Go");
   Tap("HallWindow/TopLeft/Back");
   WaitFor("CommunityWindow/BottomRight/More");
-  Look("square");
+  TakeScreenshot("square");
   EXPECT_EQ(RoleManager::Instance().Self()->NameBoard()->badgeGrid->ChildList().size(), 2u);
 
   // An inhabitant takes off her badge, and Juno's client removes it from her name.
@@ -120,7 +120,7 @@ TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   Lua(Format("SocialSystemMgr.Ins:GoLookPlayer({0})", runa));
   Tap("PersonalWindow/Mask/Tabs/Tab2");
   Until("her badges", [] { return BadgeMgr::Ins().BadgeInUseLst.size() > 2; });
-  Look("anothers");
+  TakeScreenshot("anothers");
   EXPECT_FALSE(Sees(kTab + "Hall"));
 }
 

@@ -32,7 +32,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Tap("InputExpression/Container/center/SpriteBg/Scroll View/Anchor/wink");
   Shot("faces");
   Tap(PointOf(WaitFor(kText + "ButtonSend")));  // the open smileys do not cover "Send"
-  EXPECT_EQ(AdaHears<CS_PacketChatLobbyRes>(), "Anybody for a dance? [:(3)]");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatLobbyRes>(), "Anybody for a dance? [:(3)]");
   ada.Send<CS_PacketChatLobbyReq>([](auto& line) { line.content = "Me! Open a room."; });
   Read("Me! Open a room.");
   Shot("lobby");
@@ -47,15 +47,15 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Tap(kTabs + "MoveUp/TogglePrivate/Button");
   Read("Can you keep a secret?");
   Write("Of course");
-  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Of course");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatPrivateRes>(), "Of course");
 
   Tap(kText + "ButtonSound");
-  Speak(2.5);
+  HoldTalkButton(2.5);
   Tap(kReplay + "ButtonPlay");
   Until("her own voice", [] { return ChatRecord::Instance().IsPlaying(); });
   Shot("listen");
   Tap(kReplay + "ButtonOK");
-  const auto content = AdaHears<CS_PacketChatPrivateRes>();
+  const auto content = TextReceivedByAda<CS_PacketChatPrivateRes>();
   const auto voice = VoiceContent::Read(content).value();
   const auto bytes = HttpStream(HttpRequest::Get(voice.url)).ReadAll();
   EXPECT_EQ(Md5(bytes), voice.md5);
@@ -84,7 +84,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
   Until("five horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "5"; });
   Tap(kHorn + "ButtonSend");
-  EXPECT_EQ(AdaHears<CS_PacketChatDalabaRes>(), "Party at the harbour!");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatDalabaRes>(), "Party at the harbour!");
   Read("Party at the harbour!");
   Until("four horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "4"; });
   Shot("horn");
@@ -94,7 +94,7 @@ TEST_F(ChatJourney, TwoPlayersTalkWhisperSpeakAndBlowAHorn) {
   Join(ada, "1234");
   Seconds(1);
   Write("Ready?", "SmallChatBoardRoom/small_chat_window/BottomLeft/Chat_Input/txt/");
-  EXPECT_EQ(AdaHears<CS_PacketChatRoomRes>(), "Ready?");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatRoomRes>(), "Ready?");
   OpenChat("SmallChatBoardRoom");
   Tap(kTabs + "MoveDown/ToggleRoom/Button");
   ada.Send<CS_PacketChatRoomReq>([](auto& line) { line.content = "Always"; });

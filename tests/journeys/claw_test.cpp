@@ -24,16 +24,16 @@ int CountBears(GameServer& server, int usersn) {
 }
 
 // Starts at noon: a midnight during the test would bring a token.
-struct ClawJourney : BeginsOn, Playing {
-  ClawJourney() : BeginsOn({.year = 2026, .month = 6, .day = 3, .hour = 12}) {}
-  Kept::ClawMachine& OnServer() { return server.store.Get<Kept::ClawMachine>(usersn); }
+struct ClawJourney : StartDate, Playing {
+  ClawJourney() : StartDate({.year = 2026, .month = 6, .day = 3, .hour = 12}) {}
+  Kept::ClawMachine& MachineOnServer() { return server.store.Get<Kept::ClawMachine>(usersn); }
 };
 
 }  // namespace
 
 TEST_F(ClawJourney, TheTokenCountStaysEmptyUntilItIsKnown) {
   std::set<std::string> read;
-  const EachPicture look([&] {
+  const FrameWatcher look([&] {
     if (Sees("TopUI/Riches/Riches/Token"))
       read.insert(World::Find("TopUI/Riches/Riches/Token/Label")->Need<Label>()->Text());
   });
@@ -60,13 +60,13 @@ TEST_F(ClawJourney, PressingAnArrowOfTheStickMovesTheClaw) {
 
 TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   server.Replace<CS_PacketClawToyIsGetReq>([this](Session& player, auto&) {  // every grab succeeds
-    OnServer().grabbedAt = 0;
-    OnServer().held = kBear;
+    MachineOnServer().grabbedAt = 0;
+    MachineOnServer().held = kBear;
     player.Send<CS_PacketClawToyIsGetRes>([](auto& answer) { answer.bGet = true; });
   });
   server.Do([&] {
-    OnServer().toys.assign(10, kBear);
-    OnServer().refillAt = Server::Now() + 600;
+    MachineOnServer().toys.assign(10, kBear);
+    MachineOnServer().refillAt = Server::Now() + 600;
   });
   Lua(R"(for _, sign in ipairs(Signs.all) do
            if sign.mark.name == 'board_claw_corner' then sign.node:Find 'Board':Tell('OnClick', {}) end
@@ -126,7 +126,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
   EXPECT_EQ(Machine().Token, 0);
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);
 
-  server.Do([&] { OnServer().spent = 320; });
+  server.Do([&] { MachineOnServer().spent = 320; });
   Tap("WaWaJiWindow/TopLeft/Swap");
   Tap("WaWaExchangeWindow/mask/Boards/Panel/Grid/100/Take");
   WaitFor("WaWaExchangeWindow/mask/Boards/Panel/Grid/100/Taken");
@@ -147,7 +147,7 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
 TEST_F(ClawJourney, ADotMarksAnUnclaimedSpendingReward) {
   const std::string machine = "WaWaJiWindow/TopLeft/",
                     reward = "WaWaExchangeWindow/mask/Boards/Panel/Grid/100/";
-  server.Do([&] { OnServer().spent = 90; });
+  server.Do([&] { MachineOnServer().spent = 90; });
   Open("WaWaJiWindow");
   Until("the toys", [] { return Machine().isGetInfo; });
   Seconds(0.5);  // taps right after a window changes are ignored
@@ -199,16 +199,16 @@ TEST_F(ClawJourney, AToySlipsOutWhenTheAnswerIsLost) {
 TEST_F(ClawJourney, ADisconnectDuringAGrabCostsNothing) {
   constexpr int kTokens = 40;
   server.Do([&] {
-    OnServer().tokens = kTokens;
-    OnServer().day = Server::DayOf(Server::Now());
+    MachineOnServer().tokens = kTokens;
+    MachineOnServer().day = Server::DayOf(Server::Now());
     for (auto& kind : server.Rows<ClawInfo>("claw")) const_cast<ClawInfo&>(kind).downchance = 0;
   });
   Open("WaWaJiWindow");
   for (double moment : {0.0, 2.0, 4.6, 4.8, 9.0, 13.0}) {
     for (int cut = 0; cut < 2; ++cut) {
       server.Do([&] {
-        OnServer().toys.assign(10, kBear);
-        OnServer().refillAt = Server::Now() + 600;
+        MachineOnServer().toys.assign(10, kBear);
+        MachineOnServer().refillAt = Server::Now() + 600;
       });
       Machine().RequestWaWaJiInfo();
       Seconds(0.5);
@@ -228,7 +228,7 @@ TEST_F(ClawJourney, ADisconnectDuringAGrabCostsNothing) {
       Seconds(1);
       if (Sees("CommonRewardWindow")) UIManager::CloseWindow("CommonRewardWindow");
       const int bears = CountBears(server, usersn);
-      server.Do([&] { EXPECT_EQ(OnServer().tokens + bears, kTokens) << moment << " s, cut " << cut; });
+      server.Do([&] { EXPECT_EQ(MachineOnServer().tokens + bears, kTokens) << moment << " s, cut " << cut; });
     }
   }
 }

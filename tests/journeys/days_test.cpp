@@ -15,13 +15,13 @@ namespace {
 
 constexpr int kHour = 60 * 60, kDay = 24 * kHour;  // seconds
 
-struct DaysJourney : BeginsOn, Playing {
-  DaysJourney() : BeginsOn({.year = 2026, .month = 6, .day = 3, .hour = 21}) {}
+struct DaysJourney : StartDate, Playing {
+  DaysJourney() : StartDate({.year = 2026, .month = 6, .day = 3, .hour = 21}) {}
   void PassMidnight() {
     const std::int64_t now = Client::Instance().ServerTime();
     Time::Turn(static_cast<double>(Client::Instance().Midnight(1) - now));
   }
-  static void SetTheTownsClock(int seconds) { Time::SetUtc(Time::Utc() + std::int64_t{seconds} * 1000); }
+  static void MoveServerClock(int seconds) { Time::SetUtc(Time::Utc() + std::int64_t{seconds} * 1000); }
   // Reads the minutes until new toys from the count-down.
   int MinutesToWait() {
     return std::stoi(Text(kRefill).substr(0, 2)) * 60 + std::stoi(Text(kRefill).substr(3, 2));
@@ -116,11 +116,11 @@ TEST_F(DaysJourney, ClawRefillTimeSurvivesServerClockChanges) {
   constexpr int kLongest = 30;  // longest wait for new toys, in minutes
   Open("WaWaJiWindow");
   Until("new toys to come", [&] { return !Text(kRefill).empty() && MinutesToWait() > 0; });
-  SetTheTownsClock(kHour);
+  MoveServerClock(kHour);
   Seconds(Client::kPingSeconds + 2);
   EXPECT_NEAR(Client::Instance().ServerTime(), Server::Now(), 2);
   EXPECT_LE(MinutesToWait(), kLongest);
-  SetTheTownsClock(-kHour);
+  MoveServerClock(-kHour);
   Seconds(Client::kPingSeconds + 2);
   EXPECT_LE(MinutesToWait(), kLongest);
   EXPECT_GT(MinutesToWait(), 0);

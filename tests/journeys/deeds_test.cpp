@@ -9,7 +9,7 @@ namespace {
 constexpr int kChat = 5, kHearASong = 4, kBuy = 102, kFollow = 103;
 
 struct DeedsJourney : InSong {
-  void Finished(int task) {
+  void WaitUntilFinished(int task) {
     Until(
         Format("task {0}", task),
         [&] { return std::ranges::count(TaskManager::Instance().canGetTasks, task) == 1; }, 150);
@@ -30,7 +30,7 @@ TEST_F(DeedsJourney, FollowingBuyingChattingAndListeningFinishTasks) {
     Tap(friends + "Page/List/View/board/element(Clone)/Row/Left/Act");
     Until("the follow", [&] { return SocialSystemMgr::Ins().IsFriend(guest->usersn); });
   }
-  Finished(kFollow);
+  WaitUntilFinished(kFollow);
   Tap(friends + "TopLeft/Back");
 
   Tap("CommunityWindow/BottomRight/ShopWindow");
@@ -44,7 +44,7 @@ TEST_F(DeedsJourney, FollowingBuyingChattingAndListeningFinishTasks) {
   Seconds(1);
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
-  Finished(kBuy);
+  WaitUntilFinished(kBuy);
   Qm::UIManager::ReturnOpenWindow();
   if (!Sees("CommunityWindow")) Qm::UIManager::ReturnOpenWindow();
 
@@ -54,10 +54,10 @@ TEST_F(DeedsJourney, FollowingBuyingChattingAndListeningFinishTasks) {
     Tap(floor + "ButtonSend");
     Seconds(3);
   }
-  Finished(kChat);
+  WaitUntilFinished(kChat);
   Qm::UIManager::CloseWindow("ChatWindow");
 
   Microphone::StandIn(nullptr);
-  Listen();
-  Finished(kHearASong);
+  ListenToInhabitant();
+  WaitUntilFinished(kHearASong);
 }

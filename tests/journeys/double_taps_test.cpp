@@ -35,12 +35,12 @@ void TapTwiceOn(Player& player, const std::string& path, double between = kQuick
 
 struct DoubleTaps : Playing {
   template <class Request>
-  std::size_t AskedByTwoTapsOn(const std::string& path, double between = kQuick) {
+  std::size_t CountRequestsOfTwoTapsOn(const std::string& path, double between = kQuick) {
     const auto before = server.Received<Request>().size();
     TapTwiceOn(*this, path, between);
     return server.Received<Request>().size() - before;
   }
-  void FoundAGuild() {
+  void CreateGuild() {
     server.Do([&] {
       guild = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
       Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -53,7 +53,7 @@ struct DoubleTaps : Playing {
 }  // namespace
 
 TEST_F(Shopping, ADoubleTapOnTheCartBuysNothing) {
-  const int hat = Pick(1), gold = Me().Gold;
+  const int hat = AddToCart(1), gold = Me().Gold;
   TapTwiceOn(*this, kShop + "Cart");
   EXPECT_TRUE(Reaches(kCart + "Pay"));
   EXPECT_FALSE(Owns(hat));
@@ -80,12 +80,12 @@ TEST_F(DoubleTaps, SendNoDraftAndBuyNoHorns) {
   Open("ChatWindow", {ChatChannel::Channel});
   Type(floor + "txt/InputChat", "Half a thought");
   Tap(floor + "txt/ButtonSound");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(floor + "sound/Buttontxt"), 0);
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketChatLobbyReq>(floor + "sound/Buttontxt"), 0);
   EXPECT_TRUE(Sees(floor + "txt/ButtonSend"));
 
   Tap(chat + "Bottom/btnAutoLaba");
   Type(layer + "SendText", "Come and dance");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketItemShopBuyReq>(layer + "btnStart"), 0);
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketItemShopBuyReq>(layer + "btnStart"), 0);
   EXPECT_TRUE(Sees("HornWindow"));
 }
 
@@ -96,7 +96,7 @@ TEST_F(DoubleTaps, BlowOneHorn) {
   Open("ChatWindow", {ChatChannel::World});
   Tap(chat + "Bottom/btnAutoLaba");
   Type(layer + "SendText", "Come and dance");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatDalabaReq>(layer + "btnStart"), 1);
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketChatDalabaReq>(layer + "btnStart"), 1);
 }
 
 TEST_F(DoubleTaps, SendAChatMessageOnceAndShowNoWarning) {
@@ -104,7 +104,7 @@ TEST_F(DoubleTaps, SendAChatMessageOnceAndShowNoWarning) {
                     tip = "TopUI/Tips/Tip(Clone)";
   Open("ChatWindow", {ChatChannel::Channel});
   Type(line + "InputChat", "Who dances?");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1);
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1);
   EXPECT_FALSE(Sees(tip)) << Text(tip);
   Tap(line + "ButtonSend");
   WaitFor(tip);  // the tip says that there is nothing to send
@@ -132,7 +132,8 @@ TEST_F(DoubleTaps, SendAChatMessageOnceAndShowNoWarning) {
   server.Replace<CS_PacketChatLobbyReq>(
       [](Server::Session&, const auto&) { throw Server::Refusal(ret_error_code::ERROR_OPERATE_FAILED); });
   Type(line + "InputChat", "Who sings?");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1) << "its words have come back";
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketChatLobbyReq>(line + "ButtonSend"), 1)
+      << "its words have come back";
 }
 
 TEST_F(DoubleTaps, KeepThePlayerOnTheRide) {
@@ -162,7 +163,7 @@ TEST_F(DoubleTaps, ToggleSlotsAndThePlayerListOnce) {
 }
 
 TEST_F(DoubleTaps, RefuseOneApplicantAndUnblockOnePlayer) {
-  FoundAGuild();
+  CreateGuild();
   Guest ada(server, "Ada"), ben(server, "Ben"), eve(server, "Eve"), tom(server, "Tom");
   for (auto* guest : {&ada, &ben, &eve, &tom}) {
     guest->Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guild; });
@@ -173,7 +174,7 @@ TEST_F(DoubleTaps, RefuseOneApplicantAndUnblockOnePlayer) {
   line.value().delay = kSlow;
   for (double between : {kQuick, kDoubting})
     EXPECT_EQ(
-        AskedByTwoTapsOn<CS_PacketGuildAcpReq>(
+        CountRequestsOfTwoTapsOn<CS_PacketGuildAcpReq>(
             "GuildApplicationWindow/Mask/Board/application_list/Grid/app_0/Buttons/btn_refuse", between),
         1);
   EXPECT_FALSE(Sees("GuildApplicationWindow/Mask/Board/application_list/Grid/app_2"));
@@ -182,7 +183,7 @@ TEST_F(DoubleTaps, RefuseOneApplicantAndUnblockOnePlayer) {
   Open("SocialSystemWindow");
   Tap("SocialSystemWindow/Tabs/Blocked");
   for (double between : {kQuick, kDoubting})
-    EXPECT_EQ(AskedByTwoTapsOn<CS_PacketBlackListDelReq>(
+    EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketBlackListDelReq>(
                   "SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left/Act", between),
               1);
 }
@@ -193,7 +194,7 @@ TEST_F(DoubleTaps, SelectAPlayerInInviteLists) {
     return WaitFor(row + toggle)->Need<Toggle>()->Value();
   };
   OpenARoom(*this);
-  FoundAGuild();
+  CreateGuild();
   Guest ada(server, "Ada");
   Open("RoomInviteWindow");
   Tap("RoomInviteWindow/TogglePlayers");
@@ -208,7 +209,8 @@ TEST_F(DoubleTaps, SelectAPlayerInInviteLists) {
   server.Replace<CS_PacketGuildInviteReq>([](Server::Session&, const auto&) {
     throw Server::Refusal(ret_error_code::ERROR_GUILD_INVITE_FAILED);
   });
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildInviteReq>("GuildInviteWindow/Mask/Board/Bottom/btn_ensure"), 1);
+  EXPECT_EQ(
+      CountRequestsOfTwoTapsOn<CS_PacketGuildInviteReq>("GuildInviteWindow/Mask/Board/Bottom/btn_ensure"), 1);
 }
 
 TEST_F(DoubleTaps, DeleteOneWish) {
@@ -264,7 +266,7 @@ TEST_F(DoubleTaps, ApplyToAGuildWithoutWithdrawing) {
   line.value().delay = kSlow;
   Open("GuildWindow");
   const std::string row = kGuild + "AllGuildActive/Right/guild_list/Grid/guild_1/Functions/";
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAppReq>(row + "btn_apply"), 1);
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketGuildAppReq>(row + "btn_apply"), 1);
   EXPECT_TRUE(Sees(row + "btn_unapply"));
 }
 
@@ -278,19 +280,19 @@ TEST_F(DoubleTaps, ApplyToAGuildOnceFromAProfile) {
   RoleManager::Instance().SelfData()->Level = kMayJoin;
   Lua(Format("SocialSystemMgr.Ins:GoLookPlayer({0})", ada.usersn));
   Tap("PersonalWindow/Mask/Tabs/Tab5");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildAppReq>(
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketGuildAppReq>(
                 "PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/icon/ButtonAdd"),
             1);
 }
 
 TEST_F(DoubleTaps, DonateToTheGuildOnce) {
-  FoundAGuild();
+  CreateGuild();
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 50'000); });
   Open("GuildWindow");
   Tap(kGuild + "MyGuildActive/Right/buttons/btn_guild_contribution");
   const std::string give = "GuildContributionWindowNew/Mask/Board/Gift1/Give";
   for (double between : {kQuick, kDoubting})
-    EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildContributeReq>(give, between), 1);
+    EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketGuildContributeReq>(give, between), 1);
 
   constexpr double kBetween = 0.4;  // seconds between two taps; slow frames lengthen it
   SteadyFinger finger{*this, 1.0 / 6};
@@ -304,13 +306,13 @@ TEST_F(DoubleTaps, ProposeOneSeparationToThePartner) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Couples::Join(server, usersn, ada.usersn, "Next Dance"); });
   Open("SeparateWindow");
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketCoupleSeprateReq>("SeparateWindow/ButtonDiscuss"), 1);
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketCoupleSeprateReq>("SeparateWindow/ButtonDiscuss"), 1);
 }
 
 TEST_F(DoubleTaps, PlaceOneRechargeOrder) {
   Open("RechargeWindow", {1});
   line.value().delay = kSlow;
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketCPOrderIDReq>(
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketCPOrderIDReq>(
                 "RechargeWindow/Mask/Board/RechargePanel/item_list/Grid/item_2"),
             1);
   EXPECT_TRUE(Reaches("StandInStoreWindow/Board/Pay"));
@@ -323,7 +325,7 @@ TEST_F(DoubleTaps, DoNotAnswerTheQuestionTheyOpen) {
 }
 
 TEST_F(DoubleTaps, DoNotAcceptAPriceThatJustChanged) {
-  FoundAGuild();
+  CreateGuild();
   Guest ada(server, "Ada");
   server.Do([&] {
     Server::Guilds::AddMember(server, guild, ada.usersn);
@@ -331,7 +333,7 @@ TEST_F(DoubleTaps, DoNotAcceptAPriceThatJustChanged) {
     cats.points = 1000;
     cats.level = 4;
     Server::Guilds::Member(cats, ada.usersn)->duty = Server::Guilds::kDeputy;
-    Server::Guilds::RefreshMembers(server, cats, 0);
+    Server::Guilds::RefreshGuildPages(server, cats, 0);
   });
   Open("GuildWindow");
   Tap(kGuild + "MyGuildActive/Right/buttons/btn_setting");
@@ -341,7 +343,7 @@ TEST_F(DoubleTaps, DoNotAcceptAPriceThatJustChanged) {
   const int price = GuildManager::Instance().EnlargePrice();
   ada.Send<CS_PacketGuildEnlargeReq>();
   Until("the new price", [&] { return GuildManager::Instance().EnlargePrice() > price; });
-  EXPECT_EQ(AskedByTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
+  EXPECT_EQ(CountRequestsOfTwoTapsOn<CS_PacketGuildEnlargeReq>(yes), 0);
   EXPECT_TRUE(Reaches(yes)) << "she is asked once more";
   Tap("MessageBoxWindow/Mask/Background/Cancel");
   Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");  // else settings reopen with the guild window
@@ -352,7 +354,7 @@ TEST_F(DoubleTaps, DoNotAnswerAQuestionJustUncovered) {
   const std::string yes = "/Mask/Background/OK", above = "MessageBoxCountDownWindow";
   UIManager::OpenWindow("MessageBoxWindow", {"Ten horns?", OnBoolChange([&](bool) { ++answers; })});
   WaitFor("MessageBoxWindow" + yes);
-  Box::AskWithin(2, Box::Text(std::string("Shall we start?")), OnBoolChange([](bool) {}));
+  Box::AskWithCountdown(2, Box::Text(std::string("Shall we start?")), OnBoolChange([](bool) {}));
   const Vector2 place = PointOf(WaitFor(above + yes));
   Until("the end of the count", [&] { return !Sees(above); });
   TapBlindly(*this, place);

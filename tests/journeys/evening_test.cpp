@@ -60,7 +60,7 @@ struct Evening : InRoom {
 
 }  // namespace
 
-TEST_F(Evening, TwoRoundsWithAnInvitedFriend) {
+TEST_F(Evening, TwoRoundsAreDancedWithAnInvitedFriend) {
   SocialSystemMgr::Ins().AddFriend(ada.usersn);
   Open("DanceHallWindow");
   Tap("HallWindow/BottomRight/Create");

@@ -31,7 +31,7 @@ struct GuideJourney : AtKaraoke {
     Guide().finishGuides.clear();
     Guide().GetGuideInfoReq();
   }
-  int Step() const { return Guide().curentGuide ? Guide().curentGuide->id : 0; }
+  int CurrentStep() const { return Guide().curentGuide ? Guide().curentGuide->id : 0; }
   bool HasFinished(int unit) const { return std::ranges::count(Guide().finishGuides, unit); }
 
   void WaitForTheGuide() {
@@ -39,8 +39,8 @@ struct GuideJourney : AtKaraoke {
     Until(
         "the guide",
         [&] {
-          if (Step() == 0) CloseNews();
-          return Step() != 0 &&
+          if (CurrentStep() == 0) CloseNews();
+          return CurrentStep() != 0 &&
                  (Sees("GuideWindow") || Sees("GuideStartWindow") || Reaches(kHole) || Sees("GuideArrow"));
         },
         kLongestSong);
@@ -49,7 +49,7 @@ struct GuideJourney : AtKaraoke {
     WaitForTheGuide();
     const auto step = Guide().curentGuide;
     Seconds(step->type <= static_cast<int>(GuideType::GT_Dialog) ? 2.5 : 1);
-    if (Step() != step->id) return;  // a late answer has ended the step
+    if (CurrentStep() != step->id) return;  // a late answer has ended the step
     Shot(Format("guide_{0}", step->id));
     if (Sees("GuideWindow")) {
       Tap("GuideWindow/Mask");
@@ -59,11 +59,11 @@ struct GuideJourney : AtKaraoke {
       Until("a free way", [&] { return CloseNews(), Reaches(step->target); });
       Tap(step->target);
     } else {
-      ExpectTheHoleOnItsControl();
-      EXPECT_TRUE(!step->target.starts_with("BagWindow") || SeesTheFigure());
+      ExpectHoleOnTarget();
+      EXPECT_TRUE(!step->target.starts_with("BagWindow") || IsAvatarShown());
       Tap(kHole);
     }
-    Until(Format("the end of step {0}", step->id), [&] { return Step() != step->id; });
+    Until(Format("the end of step {0}", step->id), [&] { return CurrentStep() != step->id; });
     if (step->id != kPaid) return;
     WaitFor("CommonRewardWindow/Board/Things/View/Grid");
     Seconds(0.5);
@@ -71,7 +71,7 @@ struct GuideJourney : AtKaraoke {
     Tap("CommonRewardWindow/Board/Ok");
   }
   void FollowTo(int step) {
-    while (WaitForTheGuide(), Step() != step) FollowOneStep();
+    while (WaitForTheGuide(), CurrentStep() != step) FollowOneStep();
   }
   void FollowToTheLesson() {
     FollowTo(113);
@@ -103,14 +103,14 @@ struct GuideJourney : AtKaraoke {
     for (const char* news : {"RoleLevelUpWindow", "HeartGiftWindow", "CommonRewardWindow"})
       if (Sees(news)) Qm::UIManager::CloseWindow(news);
   }
-  void ExpectTheHoleOnItsControl() {
+  void ExpectHoleOnTarget() {
     Until("the hole on " + Guide().curentGuide->target, [&] {
       return Sees(kHole) &&
              glm::distance(PointOf(WaitFor(kHole)), PointOf(WaitFor(Guide().curentGuide->target))) < 2;
     });
   }
 
-  Qm::ret_error_code Enters(Guest& visitor) {
+  Qm::ret_error_code EnterRoom(Guest& visitor) {
     const int room = Room::CurrentRoom()->RoomInfo->roomno;
     return visitor
         .Ask<Qm::CS_PacketRoomEnterRes, Qm::CS_PacketRoomEtnerReq>(
@@ -118,7 +118,7 @@ struct GuideJourney : AtKaraoke {
         ->res;
   }
 
-  static bool SeesTheFigure() {
+  static bool IsAvatarShown() {
     return std::ranges::any_of(World::Find("AvatarCameras")->AllInChildren<Camera>(), &Camera::IsActive);
   }
   static GuideManager& Guide() { return GuideManager::Instance(); }
@@ -158,7 +158,7 @@ TEST_F(GuideJourney, ADoubleTapSkipsNoStep) {
   for (int step : {902, 801, 802, 803, 804, 805, 806}) {
     Until("the light", [&] { return Reaches(kHole); });
     Seconds(1);
-    ASSERT_EQ(Step(), step);
+    ASSERT_EQ(CurrentStep(), step);
     TapTwice(*this, PointOf(WaitFor(kHole)));
   }
 }
@@ -175,7 +175,7 @@ TEST_F(GuideJourney, TheFirstRoundCountsAndReplaysWithItsOwnSong) {
   Until("her song",
         [&] { return Text("DanceWaitingWindow/Container/Top/Clip/LabelSongName") == "Last Tram Home"; });
   Guest ben(server, "Ben");
-  EXPECT_EQ(Enters(ben), Server::kFirstShow) << "he is not asked for a password";
+  EXPECT_EQ(EnterRoom(ben), Server::kFirstShow) << "he is not asked for a password";
   {
     PerfectPlayer hands;
     FollowOneStep();
@@ -190,10 +190,10 @@ TEST_F(GuideJourney, TheFirstRoundCountsAndReplaysWithItsOwnSong) {
   Seconds(1);
   Shot("saved");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
-  EXPECT_EQ(Enters(ben), Qm::ret_error_code{}) << "the door is open now";
+  EXPECT_EQ(EnterRoom(ben), Qm::ret_error_code{}) << "the door is open now";
   FollowToTheNewClothes();
 
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   library.Enter();
   EXPECT_EQ(library.Text(0), "Last Tram Home");
   library.Tap(0);
@@ -215,17 +215,17 @@ TEST_F(GuideJourney, LeavingTheFirstRoundLeadsBackToItWithoutThePresent) {
   WaitFor("ClassicsDanceWindow/Steps/Finger", 60);
   Input::PostKey(Key::Escape);
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("the way back to the music", [&] { return Step() == kStartAgain && Sees("GuideArrow"); }, 60);
+  Until("the way back to the music", [&] { return CurrentStep() == kStartAgain && Sees("GuideArrow"); }, 60);
   Seconds(1);
   Shot("start_again");
   Guest ben(server, "Ben");
-  EXPECT_EQ(Enters(ben), Qm::ret_error_code{}) << "the door is open now";
+  EXPECT_EQ(EnterRoom(ben), Qm::ret_error_code{}) << "the door is open now";
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
-  Until("the way to a room", [&] { return Step() == kOwnRoom && Sees("GuideArrow"); }, 60);
+  Until("the way to a room", [&] { return CurrentStep() == kOwnRoom && Sees("GuideArrow"); }, 60);
   Seconds(1);
   Shot("own_room");
   Tap("HallWindow/TopLeft/Back");
-  Until("word of the present", [&] { return Step() == kItWaits && Sees("GuideWindow"); }, 60);
+  Until("word of the present", [&] { return CurrentStep() == kItWaits && Sees("GuideWindow"); }, 60);
   Seconds(3);
   Shot("it_waits");
   Tap("GuideWindow/Mask");
@@ -243,7 +243,7 @@ TEST_F(GuideJourney, ARestartBeforeTheFirstSongStillLeadsToOne) {
   OpenOwnRoom();
   FollowTo(kPickOne);
   Tap(kRoom + "BottomRight/SelectSong");
-  Until("her first song", [&] { return Step() == kGetIt && Reaches(kHole); });
+  Until("her first song", [&] { return CurrentStep() == kGetIt && Reaches(kHole); });
 }
 
 TEST_F(GuideJourney, StoppingTheFirstSongLeadsToChoosingAnother) {
@@ -253,14 +253,14 @@ TEST_F(GuideJourney, StoppingTheFirstSongLeadsToChoosingAnother) {
   updates.faults.bytesPerSecond = 50000;
   FollowOneStep();
   Seconds(2);
-  EXPECT_EQ(Step(), 0) << "nothing points behind the songs";
+  EXPECT_EQ(CurrentStep(), 0) << "nothing points behind the songs";
   updates.faults.bytesPerSecond = 0;
   FollowTo(kStart);
   FollowOneStep();
   Tap("SingGameWindow/Container/BottomRight/Normal/StopSong");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Tap("DanceResultWindow/Buttons/OK");
-  Until("the way to a song", [&] { return Step() == kPickOne && Sees("GuideArrow"); });
+  Until("the way to a song", [&] { return CurrentStep() == kPickOne && Sees("GuideArrow"); });
   Seconds(1);
   Shot("pick_a_song");
   Guest ben(server, "Ben");
@@ -271,7 +271,7 @@ TEST_F(GuideJourney, StoppingTheFirstSongLeadsToChoosingAnother) {
   Seconds(2);
   Shot("behind_ben");
   EXPECT_TRUE(Sees(kRoom + "BottomRight/SelectSong"));
-  EXPECT_EQ(Step(), 0) << "hers waits behind his";
+  EXPECT_EQ(CurrentStep(), 0) << "hers waits behind his";
 }
 
 TEST_F(GuideJourney, SingingEnoughLeadsToThePersonalRoomInTheHall) {
@@ -287,7 +287,7 @@ TEST_F(GuideJourney, SingingEnoughLeadsToThePersonalRoomInTheHall) {
   Restart();
   OpenOwnRoom();
   QueueFirstSong();
-  EXPECT_EQ(Step(), 0);
+  EXPECT_EQ(CurrentStep(), 0);
   Tap(kRoom + "BottomRight/Begin");
   WaitFor("SingGameWindow/Container/BottomRight/Normal/StopSong", 60);
   server.Do([&] {  // as if she had sung it well
@@ -303,7 +303,7 @@ TEST_F(GuideJourney, SingingEnoughLeadsToThePersonalRoomInTheHall) {
     return Reaches(kRoom + "TopLeft/Return");
   });
   Tap(kRoom + "TopLeft/Return");
-  Until("the way to her room", [&] { return Step() == 2801 && Sees("GuideArrow"); });
+  Until("the way to her room", [&] { return CurrentStep() == 2801 && Sees("GuideArrow"); });
   Seconds(1);
   Shot("her_room");
   Tap(kHall + "Left/Singing/MyRoom");
@@ -321,16 +321,16 @@ TEST_F(GuideJourney, AWaitingLoveLetterComesBeforeTheWelcome) {
   const std::string no = "RecvConfessionWindow/Mask/ButtonRefuse";
   WaitFor(no);
   Seconds(2);
-  EXPECT_EQ(Step(), 0);
+  EXPECT_EQ(CurrentStep(), 0);
   Tap(no);
-  Until("her welcome", [&] { return Step() == 101 && Sees("GuideWindow"); });
+  Until("her welcome", [&] { return CurrentStep() == 101 && Sees("GuideWindow"); });
 }
 
 TEST_F(GuideJourney, LeavingTheRoomLeadsToARoomAgain) {
   ComeBackAfterTheLesson();
   FollowTo(803);
   Room::LeaveRoomReq();
-  Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
+  Until("the way to a room", [&] { return CurrentStep() == 801 && Reaches(kHole); });
 }
 
 TEST_F(GuideJourney, PointsAtASignThatWasOutOfView) {
@@ -339,7 +339,7 @@ TEST_F(GuideJourney, PointsAtASignThatWasOutOfView) {
   for (int drags = 0; drags < 3 && Sees("sign_karaoke/Board"); ++drags) Drag({100, 200}, {900, 200}, 0.1);
   FollowTo(kSign);
   Shot("the_sign");
-  ExpectTheHoleOnItsControl();
+  ExpectHoleOnTarget();
 }
 
 TEST_F(GuideJourney, ReconnectingInTheFirstRoomContinuesUnlessTheRoomIsGone) {
@@ -358,11 +358,11 @@ TEST_F(GuideJourney, ReconnectingInTheFirstRoomContinuesUnlessTheRoomIsGone) {
   };
   FollowTo(803);
   nap([] {});
-  EXPECT_EQ(Step(), 803);
+  EXPECT_EQ(CurrentStep(), 803);
   EXPECT_TRUE(Reaches(kHole));
   Shot("guide_after_a_nap");
   nap([&] { server.Do([&] { Server::Rooms::Unseat(*Server::Rooms::FindByPlayer(server, usersn), 0); }); });
-  Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
+  Until("the way to a room", [&] { return CurrentStep() == 801 && Reaches(kHole); });
 }
 
 // She opens a room before the guide points at the button.
@@ -375,7 +375,7 @@ TEST_F(GuideJourney, LeavingARoomOpenedAheadOfTheGuideLeadsToOneAgain) {
   WaitFor(wayOut);
   Seconds(kAWhile);
   Tap(wayOut);
-  Until("the way to a room", [&] { return Step() == 801 && Reaches(kHole); });
+  Until("the way to a room", [&] { return CurrentStep() == 801 && Reaches(kHole); });
 }
 
 TEST_F(GuideJourney, TheSpotlightHidesWhileADialogIsOpen) {
@@ -410,10 +410,10 @@ TEST_F(GuideJourney, OnlyTheMasterIsToldToChooseASong) {
   GameNetHandler::EnterRoomReq(room->roominfo->roomno, "sesame");
   WaitFor("DanceWaitingWindow/Container/BottomRight/Ready");
   Seconds(5);
-  EXPECT_EQ(Step(), 0);
+  EXPECT_EQ(CurrentStep(), 0);
   ada.Ask<Qm::CS_PacketRoomLeaveRes, Qm::CS_PacketRoomLeaveReq>();
   Until("the host's arrow", [&] { return Sees("GuideArrow"); });
-  EXPECT_EQ(Step(), 2201);
+  EXPECT_EQ(CurrentStep(), 2201);
 }
 
 TEST_F(GuideJourney, HintsEndWhenTheirWindowOrButtonIsHidden) {
@@ -424,16 +424,16 @@ TEST_F(GuideJourney, HintsEndWhenTheirWindowOrButtonIsHidden) {
     for (int unit = 1; unit < kFirstHint; ++unit) guides.push_back(unit);
   });
   Restart();
-  Until("the hint", [&] { return Step() == kIntoTheShop; });
+  Until("the hint", [&] { return CurrentStep() == kIntoTheShop; });
   Qm::UIManager::OpenWindow("BagWindow");
   Seconds(1);
-  EXPECT_EQ(Step(), 0);
+  EXPECT_EQ(CurrentStep(), 0);
 
   Qm::UIManager::OpenWindow("CommunityWindow");
-  Until("the next hint", [&] { return Step() == kToTheMail; });
+  Until("the next hint", [&] { return CurrentStep() == kToTheMail; });
   WaitFor("CommunityWindow/BottomRight/Email")->SetActive(false);  // hides the button that the hint shows
   Seconds(1);
-  EXPECT_EQ(Step(), 0);
+  EXPECT_EQ(CurrentStep(), 0);
 }
 
 TEST_F(GuideJourney, VisitingTheShopSkipsTheHintToIt) {
@@ -449,8 +449,8 @@ TEST_F(GuideJourney, VisitingTheShopSkipsTheHintToIt) {
   Qm::UIManager::OpenWindow("ShopWindow");
   Seconds(1);
   Qm::UIManager::OpenWindow("CommunityWindow");
-  Until("the next hint", [&] { return Step() != 0; });
-  EXPECT_EQ(Step(), kToTheMail);
+  Until("the next hint", [&] { return CurrentStep() != 0; });
+  EXPECT_EQ(CurrentStep(), kToTheMail);
 }
 
 TEST_F(GuideJourney, NeverLocksThePlayerIn) {
@@ -459,30 +459,30 @@ TEST_F(GuideJourney, NeverLocksThePlayerIn) {
   for (auto [width, height] : {std::pair(1024, 768), {1680, 720}, {960, 640}}) {
     Screen::SetSize(width, height);
     Seconds(0.5);
-    ExpectTheHoleOnItsControl();
+    ExpectHoleOnTarget();
   }
 
   ExpectErrors("can't find target : HallWindow/TopRight/Lessons");
   WaitFor("HallWindow/TopRight/Lessons")->SetActive(false);
-  Until("the unit's end", [&] { return Step() == 0; });
+  Until("the unit's end", [&] { return CurrentStep() == 0; });
   Tap("HallWindow/TopLeft/Back");
   Seconds(2);
-  EXPECT_EQ(Step(), 0) << "it rests until the next sign-in";
+  EXPECT_EQ(CurrentStep(), 0) << "it rests until the next sign-in";
 
   Guide().GetGuideInfoReq();
   FollowTo(112);
-  ExpectTheHoleOnItsControl();
+  ExpectHoleOnTarget();
   server.CutLines();
   WaitFor("ReconnectServerWindow");
-  Until("the light again", [&] { return Step() == 112 && Reaches(kHole); });
+  Until("the light again", [&] { return CurrentStep() == 112 && Reaches(kHole); });
   SignOutAndIn();
-  Until("the question", [&] { return Step() == 102 && Sees("GuideStartWindow"); }, 120);
+  Until("the question", [&] { return CurrentStep() == 102 && Sees("GuideStartWindow"); }, 120);
 
   FollowToTheLesson();
   SignOutAndIn();
-  Until("the way back to the hall", [&] { return Step() == 902; }, 120);
+  Until("the way back to the hall", [&] { return CurrentStep() == 902; }, 120);
   FollowOneStep();
-  Until("her own room", [&] { return Step() == 801; });
+  Until("her own room", [&] { return CurrentStep() == 801; });
 }
 
 TEST_F(GuideJourney, TheWelcomeIsNotRepeatedAfterADisconnect) {
@@ -497,7 +497,7 @@ TEST_F(GuideJourney, TheWelcomeIsNotRepeatedAfterADisconnect) {
     return knows;
   });
   Until("the question", [&] { return Sees("GuideStartWindow"); });
-  EXPECT_EQ(Step(), 102);
+  EXPECT_EQ(CurrentStep(), 102);
 }
 
 TEST_F(GuideJourney, ThePresentStillWaitsAtAHigherLevel) {
@@ -521,7 +521,7 @@ TEST_F(GuideJourney, ContinuesAfterStepsDoneWithoutTheGuide) {
     server.Do([&] { server.store.Get<Kept::Character>(usersn).guides = done; });
     Restart();
     WaitForTheGuide();
-    EXPECT_EQ(Step(), next);
+    EXPECT_EQ(CurrentStep(), next);
   }
 }
 

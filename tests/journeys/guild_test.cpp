@@ -19,9 +19,9 @@ const std::string kGuild = "GuildWindow/Mask/Bottom/", kMine = kGuild + "MyGuild
                   kEntry = "GuildBattleEnteredWindow/mask/cc/", kYes = "MessageBoxWindow/Mask/Background/OK",
                   kBattle = "GuildBattleBatDetailWindow/mask/", kPodium = "GuildBattleSofaWindow/mask/";
 
-struct GuildJourney : BeginsOn, Playing {
-  GuildJourney() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}) {}  // Monday: guilds sign up
-  void GoTo(int day) {  // sets the clocks to noon on `day` of June
+struct GuildJourney : StartDate, Playing {
+  GuildJourney() : StartDate({.year = 2026, .month = 6, .day = 1, .hour = 12}) {}  // Monday: guilds sign up
+  void SetClocksToDay(int day) {  // sets the clocks to noon on `day` of June
     SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = 12}.LocalToUtc());
     Seconds(0.5);  // the count-down has jumped, and taps right after a change are ignored
   }
@@ -62,7 +62,7 @@ TEST_F(GuildJourney, AGuildIsFoundedAndReachesTheBattlePodium) {
   Seconds(0.7);
   Shot("signed_up");
 
-  GoTo(2);
+  SetClocksToDay(2);
   Tap("GuildBattleEnteredWindow/mask/lt/ButtonBack");
   Tap(kArena + "Go");
   Tap(kBattle + "cc/Scroll View/Grid/song_0/bat");

@@ -15,42 +15,42 @@ namespace {
 
 const std::string kBox = "MessageBoxWindow/Mask/Background/";
 
-struct HonestTaps : InRoom, testing::WithParamInterface<int> {  // parameter: frames a second
+struct IntendedTaps : InRoom, testing::WithParamInterface<int> {  // parameter: frames a second
   SteadyFinger finger{*this, 1.0 / GetParam()};
 
   static constexpr double kFirstTap = 0.25 + 0.07, kSecondTap = kFirstTap + 0.35;
 
-  void Expect(const std::string& what, const std::string& path, const std::function<bool()>& isHeard,
-              double latest = kSecondTap) {
+  void ExpectTapWorks(const std::string& what, const std::string& path, const std::function<bool()>& isHeard,
+                      double latest = kSecondTap) {
     const double after = finger.TapUntilHeard(path, isHeard);
     std::printf("%3d frames  %-60s %.2f\n", GetParam(), what.c_str(), after);
     EXPECT_LT(after, latest + 2 * finger.frame + 0.02) << what;
   }
 };
 
-INSTANTIATE_TEST_SUITE_P(, HonestTaps, testing::Values(60, 30, 12, 6));
+INSTANTIATE_TEST_SUITE_P(, IntendedTaps, testing::Values(60, 30, 12, 6));
 
 }  // namespace
 
-TEST_P(HonestTaps, CountInWindowsThatOpenedByThemselves) {
+TEST_P(IntendedTaps, WorkInWindowsThatOpenedByThemselves) {
   bool isAnswered = false;
   Qm::UIManager::OpenWindow("MessageBoxWindow",
                             {"Would you like to part?", OnBoolChange([&](bool) { isAnswered = true; })});
-  Expect("a question that comes with news", kBox + "Cancel", [&] { return isAnswered; });
+  ExpectTapWorks("a question that comes with news", kBox + "Cancel", [&] { return isAnswered; });
   Seconds(1);
   Input::PostKey(Key::Escape);
-  Expect("a question of the back key", "QuitAppWindow/Mask/Background/Cancel",
-         [this] { return !Reaches("QuitAppWindow/Mask/Background/Cancel"); });
+  ExpectTapWorks("a question of the back key", "QuitAppWindow/Mask/Background/Cancel",
+                 [this] { return !Reaches("QuitAppWindow/Mask/Background/Cancel"); });
 }
 
-TEST_P(HonestTaps, CountBelowAWindowThatWasClosed) {
+TEST_P(IntendedTaps, WorkBelowAWindowThatWasClosed) {
   auto escape = [this] {
     Seconds(1.2);  // the quit question cannot be closed for a second
     Input::PostKey(Key::Escape);
   };
   auto expect = [&](const std::string& what) {
     escape();
-    Expect(
+    ExpectTapWorks(
         "below " + what, "CommunityWindow/BottomRight/BagWindow",
         [this] { return Sees("BagWindow/TopLeft/Back"); }, kFirstTap);
   };
@@ -61,18 +61,18 @@ TEST_P(HonestTaps, CountBelowAWindowThatWasClosed) {
   expect("a question that the back key takes back");
 }
 
-TEST_P(HonestTaps, CountAfterARound) {
+TEST_P(IntendedTaps, WorkAfterARound) {
   const std::string room = "DanceWaitingWindow/Container/TopRight/";
   Create({.password = "alone"});
   Seconds(1);
   Lua("local room = Room.CurrentRoom() room.phase = 'results' room:BackToWaiting()");
   Until("the way", [this] { return Sees("/TopUI/Loading/Picture"); });
   Until("the room", [this] { return !Sees("/TopUI/Loading/Picture"); });
-  Expect("the room after the results", room + "ButtonPlayers",
-         [&] { return Sees(room + "PlayersContainer"); });
+  ExpectTapWorks("the room after the results", room + "ButtonPlayers",
+                 [&] { return Sees(room + "PlayersContainer"); });
 }
 
-TEST_P(HonestTaps, CountWhileScoresAndChatUpdate) {
+TEST_P(IntendedTaps, WorkWhileScoresAndChatUpdate) {
   const std::string pads = "TaiguDanceWindow/Hud/Right/Live/Pads/";
   Create({.teams = 2, .password = "sesame"});
   std::list<Guest> couples;
@@ -110,7 +110,7 @@ TEST_P(HonestTaps, CountWhileScoresAndChatUpdate) {
   EXPECT_TRUE(Sees(kBox + "Cancel")) << "Escape asks whether to leave";
 }
 
-TEST_P(HonestTaps, CountOnALockedRoomAfterCancelling) {
+TEST_P(IntendedTaps, WorkOnALockedRoomAfterCancelling) {
   Guest ada(server, "Ada");
   const int number = ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>(
                             [](auto& request) { request.roomname = "Practice", request.passwd = "sesame"; })
@@ -121,10 +121,10 @@ TEST_P(HonestTaps, CountOnALockedRoomAfterCancelling) {
   Tap("PasswordWindow/ButtonCancel");
   Until("the hall", [this] { return !Sees("PasswordWindow"); });
   line.value().delay = 0;  // measures the tap without the server's delay
-  Expect("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
+  ExpectTapWorks("a locked room, again", cell, [this] { return Sees("PasswordWindow"); });
 }
 
-TEST_P(HonestTaps, CountWhileTheMoneyChanges) {
+TEST_P(IntendedTaps, WorkWhileTheMoneyChanges) {
   const std::string purse = "/TopUI/Riches/Riches/Gold/", props = "UsePropWindow/Mask";
   auto fillUnder = [&](Vector2 place, const std::string& amount) {
     Seconds(1);
@@ -146,22 +146,22 @@ TEST_P(HonestTaps, CountWhileTheMoneyChanges) {
   WaitFor("MessageBoxWindow");
 }
 
-TEST_P(HonestTaps, CountWhereTheLastButtonWas) {
+TEST_P(IntendedTaps, WorkWhereTheLastButtonWas) {
   Tap("CommunityWindow/TopLeft/Face");
-  Expect("Back, under her face", "PersonalWindow/Mask/TopLeft/Return",
-         [this] { return Reaches("CommunityWindow/TopLeft/Face"); });
+  ExpectTapWorks("Back, under her face", "PersonalWindow/Mask/TopLeft/Return",
+                 [this] { return Reaches("CommunityWindow/TopLeft/Face"); });
 }
 
-TEST_P(HonestTaps, CountInTheBag) {
+TEST_P(IntendedTaps, WorkInTheBag) {
   auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] != 0; };
   Tap("CommunityWindow/BottomRight/BagWindow");
   Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
   Until("the dress", [&] { return wears() && Text("BagWindow/Right/Act") == "Take off"; });
   Lua("isHeard = false function BagWindow:Act() isHeard = true end");  // measures the tap, not the answer
-  Expect("Take off", "BagWindow/Right/Act", [] { return Lua("return isHeard").To<bool>(); });
+  ExpectTapWorks("Take off", "BagWindow/Right/Act", [] { return Lua("return isHeard").To<bool>(); });
 }
 
-TEST_P(HonestTaps, CountWhileAPageLoads) {
+TEST_P(IntendedTaps, WorkWhileAPageLoads) {
   const std::string guild = "GuildWindow/Mask/Bottom/MyGuildActive/Right/",
                     give = guild + "buttons/btn_guild_contribution",
                     level = guild + "Info/lab_my_Guild_Level";

@@ -25,7 +25,7 @@ struct HouseJourney : InLove {
     BecomeCouple(5000, "Ada");
     Marry();
   }
-  static BabyInfo& Melody() { return *BabyManager::Instance().MyBabyInfo().front(); }
+  static BabyInfo& OwnBaby() { return *BabyManager::Instance().MyBabyInfo().front(); }
   void GoHome() {  // the house is at the square's left end
     const std::string sign = "sign_my_house/Board";
     for (int drags = 0; drags < 8 && !Reaches(sign); ++drags) {
@@ -67,9 +67,9 @@ TEST_F(HouseJourney, ABabyGrowsUpWithBothItsParents) {
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kMilk, 1); });
   Tap(kMeal + "item_list/Grid/a_920201/btn_use");
   ada.Send<CS_PacketBabyFeedReq>([](auto& request) {  // Ada feeds the baby at the same moment
-    request.babyid = Melody().id, request.itemcode = kMilk, request.itemcnt = 1;
+    request.babyid = OwnBaby().id, request.itemcode = kMilk, request.itemcnt = 1;
   });
-  Until("two meals", [] { return Melody().feed == 80; });
+  Until("two meals", [] { return OwnBaby().feed == 80; });
   Seconds(0.5);
   Shot("meal");
   Tap(kMeal + "Background/btn_close");
@@ -82,7 +82,7 @@ TEST_F(HouseJourney, ABabyGrowsUpWithBothItsParents) {
   TryOn(kSailor);
   Tap(kShop + "LeftBottom/btn_save");
   Tap("CartSaveWindow/Right/Board/Pay");
-  Until("its new clothes", [] { return std::ranges::count(Melody().avatarid, kSailor) == 1; });
+  Until("its new clothes", [] { return std::ranges::count(OwnBaby().avatarid, kSailor) == 1; });
   Seconds(1);
   Shot("dressed");
   Tap(kShop + "TopLeft/Return");
@@ -113,7 +113,7 @@ TEST_F(HouseJourney, ABabyGrowsUpWithBothItsParents) {
   Seconds(0.5);
   Shot("grown");
   Tap("BabyEvolutionWindow/Mask/BoardLeft/BtnOk");
-  EXPECT_EQ(Melody().evol, 2);
+  EXPECT_EQ(OwnBaby().evol, 2);
   EXPECT_EQ(ada.Heard<CS_PacketBabyEvolRes>().size(), 1u);
   Seconds(1);
   Shot("growth");
@@ -124,7 +124,7 @@ TEST_F(HouseJourney, ABabyGrowsUpWithBothItsParents) {
 
   Tap(kHome + "TopRight/BabyActivity/button");
   Tap("BabyOutConfirmWindow/Mask/Background/OK");
-  Until("it at her hand", [this] { return Melody().usersn == usersn; });
+  Until("it at her hand", [this] { return OwnBaby().usersn == usersn; });
   Tap(kHome + "TopLeft/Return");
   Until("it beside Juno on the square", [this] {
     Role* juno = RoleManager::Instance().Self();

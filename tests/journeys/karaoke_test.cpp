@@ -43,7 +43,7 @@ struct SecondPlayer {
   ~SecondPlayer() { ears->Close(); }
 
   std::atomic<int> heard = 0;
-  Line line;
+  RawConnection line;
   SocketLoop loop;
   std::optional<UdpSocket> ears;
 };
@@ -51,7 +51,7 @@ struct SecondPlayer {
 struct KaraokeJourney : InSong {
   static constexpr int kToneAt = 5;  // seconds from the song's start to the test tone
 
-  static std::shared_ptr<AudioClip> OneTone() {
+  static std::shared_ptr<AudioClip> MakeTone() {
     constexpr int kRate = SungRecording::kRate;
     auto clip = AudioClip::Create("tone", 20 * kRate, 1, kRate);
     std::vector<float> tone(kRate);
@@ -74,7 +74,7 @@ TEST_F(KaraokeJourney, ASecondPlayerHearsTheSingerAndTheExportHasTheVoice) {
   OpenOwnRoom();
   SecondPlayer ada(server, usersn, room().RoomInfo->roomno, "sesame");
   QueueFirstSong();
-  Microphone::StandIn(OneTone());
+  Microphone::StandIn(MakeTone());
   Begin();
   PlayUntil(9);
   EXPECT_GT(ada.heard, 5);
@@ -87,7 +87,7 @@ TEST_F(KaraokeJourney, ASecondPlayerHearsTheSingerAndTheExportHasTheVoice) {
   Tap(kRoom + "TopLeft/Return");
   Tap(kHall + "TopLeft/Back");
 
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   library.Enter();
   Shot("sung_recording");
   library.Tap(0, "/Right/Share");
@@ -96,8 +96,8 @@ TEST_F(KaraokeJourney, ASecondPlayerHearsTheSingerAndTheExportHasTheVoice) {
   Shot("exported");
   const std::string museum = DirContainer::Instance().museum();
   auto song = SoundReader(*Files::Read(museum + "/" + Files::List(museum, ".mp3").at(0))).ReadAll();
-  EXPECT_GT(ToneIn(song, kToneAt + 0.35), 5000);
-  for (double silent : {kToneAt - 0.6, kToneAt + 1.25}) EXPECT_LT(ToneIn(song, silent), 500);
+  EXPECT_GT(ToneStrength(song, kToneAt + 0.35), 5000);
+  for (double silent : {kToneAt - 0.6, kToneAt + 1.25}) EXPECT_LT(ToneStrength(song, silent), 500);
 }
 
 TEST_F(KaraokeJourney, APlayerHearsAnInhabitantAndPaysAnAnchorForASong) {

@@ -38,7 +38,7 @@ struct LadderJourney : InRoom {
     Tap("HallWindow/Left/Elsewhere/LadderWindow");
     WaitFor(kLadder + "Page/Own");
   }
-  void Meet(Guest& guest) {  // `guest` searches first, and so becomes master
+  void MatchWith(Guest& guest) {  // `guest` searches first, and so becomes master
     server.Do([&] {
       auto &me = *server.FindPlayer(usersn), &he = *server.FindPlayer(guest.usersn);
       he.gameServer = me.gameServer;
@@ -202,7 +202,7 @@ TEST_F(LadderJourney, ALossWithoutPointsIsNotShownAsADraw) {
 
 TEST_F(LadderJourney, ARivalLeavingTheFightLosesAndTheFightReplays) {
   Guest ada(server, "Ada");
-  Meet(ada);
+  MatchWith(ada);
   PerfectPlayer hands;
   WaitFor("DanceGame1v1FightBegin");
   ada.Send<Qm::CS_PacketGameSyncReq>();
@@ -221,7 +221,7 @@ TEST_F(LadderJourney, ARivalLeavingTheFightLosesAndTheFightReplays) {
   Tap(kLadder + "Page/Fights");
   Shot("fights");
   Tap(kLadder + "TopLeft/Back");
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   library.Enter();
   library.Tap(0);
   WaitFor(kBar + "red", 30);
@@ -236,7 +236,7 @@ TEST_F(LadderJourney, ARivalLeavingTheFightLosesAndTheFightReplays) {
 
 TEST_F(LadderJourney, ARivalLeavingBeforeTheMusicCancelsTheFight) {
   Guest ada(server, "Ada");
-  Meet(ada);
+  MatchWith(ada);
   WaitFor("DanceGame1v1FightBegin");
   Seconds(1);
   ada.Send<Qm::CS_PacketRoomLeaveReq>();
@@ -244,7 +244,7 @@ TEST_F(LadderJourney, ARivalLeavingBeforeTheMusicCancelsTheFight) {
   EXPECT_EQ(Text(kLadder + "Mine/Plate/Points"), "0 / 100");
 
   Tap(kLadder + "TopLeft/Back");
-  Meet(ada);
+  MatchWith(ada);
   ada.Send<Qm::CS_PacketRoomLeaveReq>();  // Ada leaves before the round begins
   WaitForTheLadder();
   Tap("MessageBoxWindow/Mask/Background/OKOne");

@@ -11,7 +11,7 @@ using namespace Qm;
 struct LibraryJourney : Playing {};
 
 TEST_F(LibraryJourney, ASharedRoundIsCommentedAnsweredAndTakenDown) {
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   constexpr int kClassic = 1;
   const auto round = GameRecordManager::Modes().at(kClassic)();
   round->Load(Bytes(*Files::Read("content/recordings/kofi-20025-1.replay")));

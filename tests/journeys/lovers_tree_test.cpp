@@ -26,11 +26,11 @@ struct LoversTreeJourney : InLove {
     Until("a couple", [] { return CoupleAvatar::getSelectCoupleId() != 0; });
     Seconds(1);
   }
-  void Leave(const std::string& button) {
+  void TapAndReturnToSquare(const std::string& button) {
     Tap(button);
     WaitFor("CommunityWindow");
   }
-  void HearProposal() {
+  void ReceiveProposal() {
     ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRing; });
     Tap("MessageBoxWindow2/Mask/Background/OKOne");
     WaitFor(kCourting + "recheck");
@@ -51,7 +51,7 @@ TEST_F(LoversTreeJourney, ButtonsOpenTheirWindowsForSinglesAndCouples) {
   Tap("SendCoupleBlessWindow/mask/ButtonClose");
   Tap(kMenu + "ButtonGoLook");
   Tap(kBack);
-  Leave(close);
+  TapAndReturnToSquare(close);
 
   BecomeCouple(0, "Ada");
   const struct {
@@ -74,7 +74,7 @@ TEST_F(LoversTreeJourney, ButtonsOpenTheirWindowsForSinglesAndCouples) {
   Tap("BlessListViewWindow/mask/ButtonOK");
   EXPECT_FALSE(Sees(kMenu + "BtnHelp"));
   Shot("married");
-  Leave(close);
+  TapAndReturnToSquare(close);
 }
 
 TEST_F(LoversTreeJourney, ACoupleProposesEntersTheGardenAndSeparates) {
@@ -84,14 +84,14 @@ TEST_F(LoversTreeJourney, ACoupleProposesEntersTheGardenAndSeparates) {
     Server::Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 5000);
   });
   GoToTree();
-  HearProposal();
+  ReceiveProposal();
   Shot("asked");
   Tap(kCourting + "ButtonLeft");
   Tap(kOwn + "ButtonReq");
   Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return Sees(kOwn) && !Sees(kCourting); });
   Seconds(60);  // a new proposal has to wait a minute
-  HearProposal();
+  ReceiveProposal();
   Tap(kCourting + "recheck/ButtonYes");
   Tap(kCourting + "create/ButtonCreate");
   WaitFor("CreateWeddinRoomWindow");
@@ -102,13 +102,13 @@ TEST_F(LoversTreeJourney, ACoupleProposesEntersTheGardenAndSeparates) {
   Shot("garden_is_open");
   Tap(kCourting + "enter/ButtonEnter");
   WaitFor(kGarden);
-  Leave(kGarden + "TopLeft/Return");
+  TapAndReturnToSquare(kGarden + "TopLeft/Return");
 
   LoversTreeMgr::Ins().FreeLookLoversReq();
   WaitFor(kCourting + "enter");
   Tap(kMenu + "ButtonFollowIt");
   WaitFor(kGarden);
-  Leave(kGarden + "TopLeft/Return");
+  TapAndReturnToSquare(kGarden + "TopLeft/Return");
   LoversTreeMgr::Ins().FreeLookLoversReq();
   WaitFor(kCourting + "enter");
   Open("PersonalWindow");

@@ -35,7 +35,7 @@ struct NewRows : Releasing<InLove> {
       rows.push_back(song);
     });
   }
-  void ReleaseSteps() {
+  void ReleaseCharts() {
     const std::string file = server.options.tables + "/outlines.bytes";
     auto all = Message::Read<ChartOutlines>(*Files::Read(file));
     for (auto& chart : std::vector(all->charts))
@@ -52,12 +52,12 @@ struct NewRows : Releasing<InLove> {
     });
     Seconds(2);  // clients learn of a release with a delay
   }
-  bool TownKnows(int song) {
+  bool IsSongOnServer(int song) {
     bool knows = false;
     server.Do([&] { knows = Server::Choices::Song(server, song, Server::kFalling); });
     return knows;
   }
-  static Room& Here() { return *Room::CurrentRoom(); }
+  static Room& OwnRoom() { return *Room::CurrentRoom(); }
 
   int OpenRoom(Guest& host, int song, int place = 1) {
     const auto answer = host.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([&](auto& request) {
@@ -71,7 +71,7 @@ struct NewRows : Releasing<InLove> {
     Client::Send<CS_PacketRoomEtnerReq>(
         [&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
     Tap("DanceWaitingWindow/Container/BottomRight/Ready");
-    Until("that she is ready", [&] { return Here().PlayerReady(usersn); });
+    Until("that she is ready", [&] { return OwnRoom().PlayerReady(usersn); });
   }
 };
 
@@ -81,11 +81,12 @@ TEST_F(NewRows, ANewSongIsDancedOnlyByClientsThatHaveIt) {
   Guest ada(server, "Ada");
   ReleaseSong();
   AwaitRow("dancesong", &DanceSongInfo::id, kNewSong);
-  EXPECT_FALSE(TownKnows(kNewSong)) << "without steps";
-  ReleaseSteps();
-  Until("its steps", [&] { return TownKnows(kNewSong); });
+  EXPECT_FALSE(IsSongOnServer(kNewSong)) << "without steps";
+  ReleaseCharts();
+  Until("its steps", [&] { return IsSongOnServer(kNewSong); });
   server.Do([&] {
-    for (int i = 0; i < 100; ++i) EXPECT_NE(Server::Choices::DrawSong(server, Server::kFalling), kNewSong);
+    for (int i = 0; i < 100; ++i)
+      EXPECT_NE(Server::Choices::PickRandomSong(server, Server::kFalling), kNewSong);
   });
   Seconds(2);
   EXPECT_FALSE(MusicManager::Instance().GetDanceSongData(kNewSong)) << "this game has no steps for it";
@@ -115,7 +116,7 @@ TEST_F(NewRows, ARoundStartsThoughItsSongHasOnlyOneMode) {
   JoinRoom(OpenRoom(ada, kSong));
   ada.Send<CS_PacketGameStartReq>();
   ada.Send<CS_PacketGameSyncReq>();
-  Until("the music", [&] { return Here().Game && Here().Game->m_IsStart; });
+  Until("the music", [&] { return OwnRoom().Game && OwnRoom().Game->m_IsStart; });
 }
 
 TEST_F(NewRows, AWithdrawnSongIsReplacedInRoomsAndGuildBattles) {
@@ -127,14 +128,14 @@ TEST_F(NewRows, AWithdrawnSongIsReplacedInRoomsAndGuildBattles) {
     song.musicid = kSong, song.gamemode = static_cast<GAMEMODE>(402);
   });
   ReleaseRows("dancesong", [](auto& rows) { rows.erase(rows.begin()); });
-  Until("that it is gone", [&] { return !TownKnows(kSong); });
+  Until("that it is gone", [&] { return !IsSongOnServer(kSong); });
   server.Do([&] { EXPECT_NE(ofBattle().back()->musicid, kSong) << "nor does a guild battle ask for it"; });
   JoinRoom(number);
   Shot("room_with_a_lost_song");
   ada.Send<CS_PacketGameStartReq>();
   ada.Send<CS_PacketGameSyncReq>();
-  Until("the music", [&] { return Here().Game && Here().Game->m_IsStart; });
-  EXPECT_NE(Here().RoomInfo->musicid, kSong);
+  Until("the music", [&] { return OwnRoom().Game && OwnRoom().Game->m_IsStart; });
+  EXPECT_NE(OwnRoom().RoomInfo->musicid, kSong);
 }
 
 TEST_F(NewRows, AWithdrawnKaraokeSongLeavesTheQueue) {
@@ -177,8 +178,8 @@ TEST_F(NewRows, ARoomInAnUnknownSceneStillStartsItsRound) {
   ada.Send<CS_PacketChangeStageReq>([](auto& request) { request.stageid = kNewPlace; });
   ada.Send<CS_PacketGameStartReq>();
   ada.Send<CS_PacketGameSyncReq>();
-  Until("the music", [&] { return Here().Game && Here().Game->m_IsStart; });
-  EXPECT_EQ(Here().RoomInfo->stageid, kNewPlace);
+  Until("the music", [&] { return OwnRoom().Game && OwnRoom().Game->m_IsStart; });
+  EXPECT_EQ(OwnRoom().RoomInfo->stageid, kNewPlace);
   Shot("another_place_instead");
 }
 

@@ -16,8 +16,8 @@ constexpr int kGold = 123'456'789, kDiamonds = 12'345'678, kSomething = 43'210, 
 const char* const kNames[] = {"Łukasz",  "Nguyễn", "김민지",     "Šárka", "Їжачок",
                               "Γιάννης", "臺灣人", "渡邊さくら", "Oğuz"};
 
-struct OldHand : Playing {
-  OldHand() {
+struct VeteranAccount : Playing {
+  VeteranAccount() {
     server.Do([&] {
       FillTheBag();
       auto& base = Server::Players::Base(server, usersn);
@@ -53,7 +53,7 @@ struct OldHand : Playing {
   }
 
   // Returns the visible numbers that are cut off with dots.
-  std::string CutNumbers() {
+  std::string FindCutNumbers() {
     std::string found;
     for (auto* label : Label::Live()) {
       if (!label->node->IsActive()) continue;
@@ -67,7 +67,7 @@ struct OldHand : Playing {
 
 }  // namespace
 
-TEST_F(OldHand, LargeNumbersFitInEveryWindow) {
+TEST_F(VeteranAccount, LargeNumbersFitInEveryWindow) {
   const std::pair<int, int> kSizes[] = {{960, 640}, {960, 720}, {1280, 590}};
   for (const char* window : {"BagWindow", "PartyDanceShopWindow", "RankingWindow", "PresentWindow",
                              "PersonalWindow", "ShopWindow", "FriendShipWindow", "ChatWindow",
@@ -75,7 +75,7 @@ TEST_F(OldHand, LargeNumbersFitInEveryWindow) {
     Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
     Seconds(1);
     Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // closes the notice of her new level
-    EXPECT_EQ(CutNumbers(), "") << window;
+    EXPECT_EQ(FindCutNumbers(), "") << window;
     if (!PicturesFolder().empty())
       for (auto [width, height] : kSizes) {
         Screen::SetSize(width, height);
@@ -86,7 +86,7 @@ TEST_F(OldHand, LargeNumbersFitInEveryWindow) {
   }
 }
 
-TEST_F(OldHand, TheWishPoolShowsLongNamesInFull) {
+TEST_F(VeteranAccount, TheWishPoolShowsLongNamesInFull) {
   server.Do([&] {
     for (int number = 10; auto* one : Server::Inhabitants::All(server))
       if (number < 100)

@@ -90,8 +90,8 @@ struct PayJourney : testing::Test, Player {
     if (hasAvatar.insert(HasStore()).second) MakeAnAvatar(*this);
     Until("the square", [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); }, kLong);
   }
-  void Look(const char* name) { Seconds(0.6), Shot(name); }
-  static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
+  void TakeScreenshot(const char* name) { Seconds(0.6), Shot(name); }
+  static RoleData& OwnData() { return *RoleManager::Instance().SelfData(); }
 
   const std::string home = Device::persistentPath;
   std::string edition = "yyb", platform = "android", silentTo;
@@ -103,42 +103,42 @@ struct PayJourney : testing::Test, Player {
 
 TEST_F(PayJourney, APurchaseAndItsGiftsSurviveARestart) {
   Launch();
-  WaitFor("yybLoginWindow"), Look("chooser");
+  WaitFor("yybLoginWindow"), TakeScreenshot("chooser");
   Enter();
   EXPECT_EQ(phone->loadingText, "");
-  const int before = Me().Diamond;
+  const int before = OwnData().Diamond;
   Tap("TopUI/Riches/Riches/Diamond");
-  WaitFor("FirstPaySurprise/Mask/Board/btn_pay"), Look("first_pay");
+  WaitFor("FirstPaySurprise/Mask/Board/btn_pay"), TakeScreenshot("first_pay");
   Tap("FirstPaySurprise/Mask/Board/Grid/reward_5/Background");
-  WaitFor("RoleDressingWindow"), Look("try_on");
+  WaitFor("RoleDressingWindow"), TakeScreenshot("try_on");
   Tap("RoleDressingWindow/Mask/TopLeft/Return");
   Tap("FirstPaySurprise/Mask/Board/btn_pay");
-  WaitFor(kCards + "item_3"), Look("recharge");
+  WaitFor(kCards + "item_3"), TakeScreenshot("recharge");
   Tap(kCards + "item_3");
-  WaitFor("StandInStoreWindow"), Look("store");
+  WaitFor("StandInStoreWindow"), TakeScreenshot("store");
   Tap("StandInStoreWindow/Board/Pay");
   Tap("FirstPaySurprise/Mask/Board/btn_get");
   Until("the gift's end", [&] { return !Sees("FirstPaySurprise"); });
   EXPECT_FALSE(Sees(kCards + "item_3/SpriteDouble"));
-  Look("paid");
+  TakeScreenshot("paid");
 
   Tap(kBoard + "RechargePanel/btn_vip");
   Tap(kVip + "btn_next");
-  Look("vip_next");
+  TakeScreenshot("vip_next");
   Tap(kVip + "btn_prev");
   Tap(kVip + "btn_prev");
   Tap(kVip + "item_list/Grid/reward_1");
-  WaitFor("RoleDressingWindow"), Look("try_on_vip");
+  WaitFor("RoleDressingWindow"), TakeScreenshot("try_on_vip");
   Tap("RoleDressingWindow/Mask/TopLeft/Return");
   Tap(kVip + "item_list/Grid/reward_2");
-  WaitFor("ItemTipCenter"), Look("tip");
+  WaitFor("ItemTipCenter"), TakeScreenshot("tip");
   UIManager::CloseWindow("ItemTipCenter");
-  Look("vip");
+  TakeScreenshot("vip");
   Tap(kVip + "btn_get");
-  WaitFor("CommonRewardWindow"), Look("vip_gift");
+  WaitFor("CommonRewardWindow"), TakeScreenshot("vip_gift");
   Tap("CommonRewardWindow/Board/Ok");
   Tap(kVip + "Present");
-  WaitFor("VipWelfare"), Look("present");
+  WaitFor("VipWelfare"), TakeScreenshot("present");
   Tap("VipWelfare/Mask/Sprite/btnEnsure");
   Until("the levels again", [&] { return Sees(kVip + "btn_prev") && !Sees(kVip + "Present"); });
   Tap(kBoard + "TopLeft/btn_close");
@@ -150,14 +150,15 @@ TEST_F(PayJourney, APurchaseAndItsGiftsSurviveARestart) {
   for (auto& command : phone->commands) told += command;
   for (auto* motion : {"appActivation", "createUser", "createRole", "onlineRole", "enterserver", "chargeOk"})
     EXPECT_NE(told.find(motion), told.npos) << motion;
-  const int gold = Me().Gold;
+  const int gold = OwnData().Gold;
 
   Launch();
   for (auto& file : std::filesystem::recursive_directory_iterator(home))
     if (file.is_regular_file()) told += *Files::Read(file.path());
   for (auto& secret : {key, phone->password}) EXPECT_EQ(told.find(secret), told.npos);
   Enter();
-  EXPECT_EQ(std::tuple(Me().Diamond, Me().Gold, Me().VIPLevel), std::tuple(before + 615, gold, 2));
+  EXPECT_EQ(std::tuple(OwnData().Diamond, OwnData().Gold, OwnData().VIPLevel),
+            std::tuple(before + 615, gold, 2));
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(25001), 20 + 10 + 3) << "roses of all three gifts";
   Tap("CommunityWindow/TopLeft/Vip");
   Tap(kVip + "btn_prev");
@@ -169,7 +170,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
   Launch();
   Enter();
   EXPECT_EQ(ClientConfigs::Instance().globalSwitch, (std::vector{1, 1})) << "from the update server";
-  int due = Me().Diamond + 60;  // expected diamonds; the first purchase is doubled
+  int due = OwnData().Diamond + 60;  // expected diamonds; the first purchase is doubled
   auto paid = [] {
     return std::ranges::any_of(rechargehelper::Instance()._unfinishPayment,
                                [](auto& order) { return order.hasPay; });
@@ -181,8 +182,8 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
     due += 60;
   };
   auto isThereOnce = [&](const char* when) {
-    Until(when, [&] { return Me().Diamond >= due && !paid(); }, kLong);
-    EXPECT_EQ(Me().Diamond, due) << when;
+    Until(when, [&] { return OwnData().Diamond >= due && !paid(); }, kLong);
+    EXPECT_EQ(OwnData().Diamond, due) << when;
   };
   auto restart = [&] {
     Launch(), Enter();
@@ -222,7 +223,7 @@ TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   Tap("FirstWindow/TopRight/SignOut");
   WaitFor("yybLoginWindow", kLong);
   Enter();
-  const int usersn = Me().ID;
+  const int usersn = OwnData().ID;
 
   Seconds(0.5);  // keys right after a window changes are ignored
   Input::PostKey(Key::Escape);
@@ -235,11 +236,11 @@ TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   Tap(kNotice);
   WaitFor("yybLoginWindow", kLong);
   Tap("yybLoginWindow/mask/br/qqlogin");
-  WaitFor(kNotice, kLong), Look("banned");
+  WaitFor(kNotice, kLong), TakeScreenshot("banned");
   server.Do([&] { server.notes.Of<Server::Bans>().players.clear(); });
   Tap(kNotice);
   Enter();
-  EXPECT_EQ(Me().ID, usersn);
+  EXPECT_EQ(OwnData().ID, usersn);
 }
 
 // In each edition the player signs in, buys, signs out, and stays signed out until she taps. Foreign editions
@@ -262,11 +263,11 @@ TEST_F(PayJourney, EveryEditionSignsInBuysAndSignsOut) {
     Launch(), Enter();
     EXPECT_EQ(namesKind(), sdk == "kelsdkMycard" || sdk == "taiguo" || sdk == "english");
     phone->rechargeResult = DesktopPhone::kPaid;
-    const int before = Me().Diamond;
+    const int before = OwnData().Diamond;
     UIManager::OpenWindow("RechargeWindow", {1});
     Tap(kCards + "item_3");
-    Until("the diamonds", [&] { return Me().Diamond > before; }, kLong);
-    Look((sdk + "_" + system + "_shop").c_str());
+    Until("the diamonds", [&] { return OwnData().Diamond > before; }, kLong);
+    TakeScreenshot((sdk + "_" + system + "_shop").c_str());
     if (Sees("FirstPaySurprise")) Tap("FirstPaySurprise/Mask/Board/btn_get"), Seconds(1);
     Tap(kBoard + "TopLeft/btn_close");
     Tap("CommunityWindow/BottomRight/More");
@@ -277,7 +278,7 @@ TEST_F(PayJourney, EveryEditionSignsInBuysAndSignsOut) {
                                              : "FirstWindow/Start";
     Until("the start screen", [&] { return Sees(start); }, kLong);
     const auto asked = server.Received<CS_PacketLoginLoginReq>().size();
-    Seconds(10), Look((sdk + "_" + system + "_out").c_str());
+    Seconds(10), TakeScreenshot((sdk + "_" + system + "_out").c_str());
     EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), asked) << "nobody asked her in";
     EXPECT_EQ(
         std::ranges::any_of(phone->commands,
@@ -300,7 +301,7 @@ TEST_F(PayJourney, ASilentPlatformOrServerAllowsAnotherTap) {
   Tap("FirstWindow/Start"), MakeAnAvatar(*this);
   auto isIn = [&] { return Reaches("CommunityWindow/BottomRight/BagWindow"); };
   Until("the square", isIn, kLong);
-  const int usersn = Me().ID;
+  const int usersn = OwnData().ID;
   auto asked = [&] { return server.Received<CS_PacketLoginLoginReq>().size(); };
   auto isThrownOut = [&] {
     server.Do([&] { server.Kick(*server.FindPlayer(usersn)); });
@@ -327,7 +328,7 @@ TEST_F(PayJourney, ASilentPlatformOrServerAllowsAnotherTap) {
   EXPECT_FALSE(Sees(kNotice)) << "she may take another account";
   ban(0);
   Tap("FirstWindow/Server");
-  WaitFor("ChooseServerWindow", kLong), Look("choice");
+  WaitFor("ChooseServerWindow", kLong), TakeScreenshot("choice");
   server.CutLines();
   Tap("ChooseServerWindow/Board/Cards/Card(Clone)");
   Tap("ChooseServerWindow/Board/Enter");

@@ -21,13 +21,13 @@ const std::string kPets = "PetWindow/Mask/Board/", kFeed = kPets + "Right/Feed/"
                   kEvolve = kPets + "Right/Upgrade/", kOpen = "CommunityWindow/BottomRight/PetWindow";
 
 struct PetJourney : Shopping {
-  static Role& Juno() { return *RoleManager::Instance().Self(); }
-  static auto PetsOf(Role& owner) {
+  static Role& OwnRole() { return *RoleManager::Instance().Self(); }
+  static auto CountPetsOf(Role& owner) {
     return std::ranges::count(owner.node->Parent()->AllInChildren<Pet>(), &owner,
                               [](Pet* pet) { return pet->m_Owner.get(); });
   }
   void BuyThePup() {
-    ASSERT_EQ(Pick(1), kPup);
+    ASSERT_EQ(AddToCart(1), kPup);
     Tap(kShop + "Cart");
     Tap(kCart + "Pay");
     Seconds(1);
@@ -40,7 +40,8 @@ struct PetJourney : Shopping {
     const auto boundsOf = [this](const std::string& path) {
       return WaitFor(path)->Need<Widget>()->BoundsIn(nullptr);
     };
-    EXPECT_FALSE(FreePlaces::Meet(boundsOf("/TopUI/Tips/Tip(Clone)"), boundsOf("/TopUI/Riches/Riches/Gold")));
+    EXPECT_FALSE(
+        FreePlaces::DoOverlap(boundsOf("/TopUI/Tips/Tip(Clone)"), boundsOf("/TopUI/Riches/Riches/Gold")));
   }
 };
 
@@ -124,7 +125,7 @@ TEST_F(PetJourney, APetIsBoughtFedEvolvedAndWalked) {
   Tap(kEvolve + "Information/tex_icon2");
   BuyInTheTip();
   Tap(kEvolve + "btn_upgrade");
-  Until("its second stage", [] { return Juno().PetID() == kPup + 1; });
+  Until("its second stage", [] { return OwnRole().PetID() == kPup + 1; });
   Seconds(0.6);
   Shot("evolved");
   Until("the crystals gone", [&] { return Text(kPets + "TopRight/Material/lab_count") == "0"; });
@@ -141,27 +142,27 @@ TEST_F(PetJourney, APetIsBoughtFedEvolvedAndWalked) {
   Tap(kPets + "TopLeft/btn_close");
 
   WaitFor(kOpen);
-  const Vector3 from = Juno().node->Position();
-  Juno().UpdateData(RoleManager::Instance().SelfData());  // redraws Juno, as after a change of clothes
-  Tap(Vector2(580, 150));                                 // walks to a point on the ground
+  const Vector3 from = OwnRole().node->Position();
+  OwnRole().UpdateData(RoleManager::Instance().SelfData());  // redraws Juno, as after a change of clothes
+  Tap(Vector2(580, 150));                                    // walks to a point on the ground
   Seconds(1.4);
   Shot("walk");
   Seconds(4);
-  EXPECT_GT(glm::distance(Juno().node->Position(), from), 2);
-  ASSERT_EQ(PetsOf(Juno()), 1);
-  EXPECT_LT(glm::distance(Juno().mPet->node->LocalPosition(), Juno().node->LocalPosition()), 1);
+  EXPECT_GT(glm::distance(OwnRole().node->Position(), from), 2);
+  ASSERT_EQ(CountPetsOf(OwnRole()), 1);
+  EXPECT_LT(glm::distance(OwnRole().mPet->node->LocalPosition(), OwnRole().node->LocalPosition()), 1);
   Shot("arrived");
 
   Tap(kOpen);
   Tap(kPets + "Left/btn_remove");
-  Until("it at home", [] { return PetsOf(Juno()) == 0; });
+  Until("it at home", [] { return CountPetsOf(OwnRole()) == 0; });
 }
 
 TEST_F(Playing, APetJoinsARoundAndLevelsUp) {
   server.Do([&] { Server::Bag::Give(server, usersn, kPup, 1); });
   Until("the pup", [] { return !PetManager::Instance().pets.empty(); });
   Client::Send<CS_PacketPetEquipReq>([](auto& request) { request.petuid = 1, request.equip = true; });
-  Until("it beside Juno", [] { return PetJourney::Juno().PetID() == kPup; });
+  Until("it beside Juno", [] { return PetJourney::OwnRole().PetID() == kPup; });
   OpenARoom(*this);
   Seconds(1.5);
   Shot("pet_in_room");
@@ -189,7 +190,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Until("six pets", [] { return PetManager::Instance().pets.size() == 6; });
   Tap(kOpen);
   Tap(kPets + "Left/btn_equip");
-  Until("it beside Juno", [] { return PetJourney::Juno().PetID() == kPup + 2; });
+  Until("it beside Juno", [] { return PetJourney::OwnRole().PetID() == kPup + 2; });
   server.Do([&] {
     for (int rounds = 0; rounds < 6; ++rounds) {
       PacketRecord round;
@@ -206,7 +207,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Shot("grown_and_hungry");
   EXPECT_EQ(Text(kEvolve + "btn_upgrade/Label"), "Fully grown");
   for (Node* pet :
-       {PetJourney::Juno().mPet->node, WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>()->node})
+       {PetJourney::OwnRole().mPet->node, WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>()->node})
     EXPECT_EQ(pet->Get<Animator>()->State(), "hungry_daiji01");
   const Vector2 third = PointOf(WaitFor(kPets + "Left/pet_view/Grid/pet_2/frame"));
   Drag(third, third + Vector2(0, 300));
@@ -216,7 +217,7 @@ TEST_F(Playing, AHungryPetDroopsAndAGrownOneEvolvesNoFurther) {
   Until("its model", [&] { return WaitFor("PetAvatarBoardWindow/Role")->GetInChildren<Pet>() != nullptr; });
   Shot("the_last_of_six");
   Tap(kPets + "Left/btn_equip");
-  Until("the last beside Juno", [] { return PetJourney::Juno().PetID() == 24051; });
+  Until("the last beside Juno", [] { return PetJourney::OwnRole().PetID() == 24051; });
   Tap(kPets + "TopLeft/btn_close");
   Tap(kOpen);
   Seconds(1);
@@ -271,7 +272,7 @@ TEST_F(PetJourney, ADoubleTapClosesOnlyOneDuplicatePetMessage) {
   Tap(kShop + "Shelves/Tabs/Things");
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   Seconds(0.5);
-  ASSERT_EQ((std::set{Pick(1), Pick(4)}), (std::set{kPup, kPanda}));
+  ASSERT_EQ((std::set{AddToCart(1), AddToCart(4)}), (std::set{kPup, kPanda}));
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   Tap(kYes);
@@ -318,7 +319,7 @@ TEST_F(Playing, AnotherPlayersPetAppearsAndDisappears) {
     Role& her = *RoleManager::Instance().GetRole(ada.usersn);
     Until("her pet", [&] { return her.PetID() == (along ? kPanda : 0); });
     Frames(2);
-    EXPECT_EQ(PetJourney::PetsOf(her), along);
+    EXPECT_EQ(PetJourney::CountPetsOf(her), along);
   }
 }
 

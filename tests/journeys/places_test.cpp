@@ -4,9 +4,9 @@
 
 namespace {
 
-struct Places : InRoom {
+struct Positions : InRoom {
   // Returns Lua code that finds Juno's and Remi's places: a point, or the kind and number of a seat.
-  std::string Where() const {
+  std::string PositionsScript() const {
     return Format(R"(
       local room, places = Room.CurrentRoom(), {}
       for _, id in ipairs { {0}, {1} } do
@@ -20,7 +20,7 @@ struct Places : InRoom {
                   usersn, remi.usersn);
   }
   void ExpectTheSamePlaces() {
-    std::istringstream hers(Lua(Where()).To<std::string>()), his(remi.Lua(Where()));
+    std::istringstream hers(Lua(PositionsScript()).To<std::string>()), his(remi.Lua(PositionsScript()));
     constexpr float kStep = 0.3f;
     for (const char* what : {"Juno's x", "Juno's z", "Remi's x", "Remi's z"}) {
       float one = NAN, other = NAN;
@@ -34,7 +34,7 @@ struct Places : InRoom {
     const char *what, *hers, *his;  // `hers`, `his`: Lua code for each client
     Cut cut = kNone;                // connection to cut during the step
   };
-  void Try(std::initializer_list<Step> steps) {
+  void RunSteps(std::initializer_list<Step> steps) {
     constexpr double kUntilALineIsBack = 14, kWalk = 6;
     for (auto& step : steps) {
       SCOPED_TRACE(step.what);
@@ -59,7 +59,7 @@ struct Places : InRoom {
     Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
     Until("her ride", [] { return Lua("return RoleManager.Instance:Self():MountID() ~= 0").To<bool>(); });
     Tap("BagWindow/TopLeft/Back");
-    Try({{"she rides", "", ""}});
+    RunSteps({{"she rides", "", ""}});
     const std::string facing = Format(
         "local way = RoleManager.Instance:GetRole({0}).node:Forward() return "
         "('%.0f'):format(math.deg(math.atan(way.x, way.z)))",
@@ -72,31 +72,31 @@ struct Places : InRoom {
 
 }  // namespace
 
-TEST_F(Places, MatchOnBothClientsOnTheSquare) {
+TEST_F(Positions, MatchOnBothClientsOnTheSquare) {
   const std::string sit = "FindSeat(Qm.SOCIAL_ROOM_POS.POS_DECK, 0).node:GetComponent('SceneSeat'):Use()";
-  Try({{"they arrive", "", ""},
-       {"both walk", "WalkToPoint(Vector3(1, 0, -9))", "WalkToPoint(Vector3(6, 0, -8))"},
-       {"he walks on without a line", "", "WalkToPoint(Vector3(-3, 0, -8))", kHis},
-       {"she does not see him walk", "", "WalkToPoint(Vector3(6, 0, -9))", kHers},
-       {"he sits down without a line", "", sit.c_str(), kHis},
-       {"he gets up", "WalkToPoint(Vector3(3, 0, -9))", "WalkToPoint(Vector3(0, 0, -9))", kBoth}});
+  RunSteps({{"they arrive", "", ""},
+            {"both walk", "WalkToPoint(Vector3(1, 0, -9))", "WalkToPoint(Vector3(6, 0, -8))"},
+            {"he walks on without a line", "", "WalkToPoint(Vector3(-3, 0, -8))", kHis},
+            {"she does not see him walk", "", "WalkToPoint(Vector3(6, 0, -9))", kHers},
+            {"he sits down without a line", "", sit.c_str(), kHis},
+            {"he gets up", "WalkToPoint(Vector3(3, 0, -9))", "WalkToPoint(Vector3(0, 0, -9))", kBoth}});
   RideAwayFromASeat("CommunityWindow/BottomRight/BagWindow");
 }
 
-TEST_F(Places, MatchOnBothClientsInRooms) {
+TEST_F(Positions, MatchOnBothClientsInRooms) {
   const char* swing = "RoomSpots.Use(Room.CurrentRoom(), FindSeat(Qm.SOCIAL_ROOM_POS.POS_SWING, 0))";
   for (auto kind : {Qm::ROOMKIND::ROOMKIND_SNS, Qm::ROOMKIND::ROOMKIND_NORMAL}) {
     Create({.kind = kind, .password = "sesame"});
     remi.Lua(Format("GameNetHandler.EnterRoomReq({0}, 'sesame')", room().RoomInfo->roomno));
     remi.Until("the room", "Room.CurrentRoom() ~= nil and Room.CurrentRoom():GetMyRole() ~= nil");
-    Try({{"they meet", "", ""}, {"her line drops", "", "", kHers}, {"both lines drop", "", "", kBoth}});
+    RunSteps({{"they meet", "", ""}, {"her line drops", "", "", kHers}, {"both lines drop", "", "", kBoth}});
     if (kind == Qm::ROOMKIND::ROOMKIND_SNS) {
-      Try({{"both walk", "WalkToPoint(Vector3(1, 0, -7))", "WalkToPoint(Vector3(4, 0, -7))"},
-           {"she does not see him walk", "", "WalkToPoint(Vector3(3, 0, -8))", kHers},
-           {"he walks on without a line", "", "WalkToPoint(Vector3(0, 0, -8))", kHis},
-           {"he takes a swing", "", swing, kHers},
-           {"he swings", "", "", kBoth},
-           {"he gets up", "", "RoomSpots.Leave(Room.CurrentRoom())", kHers}});
+      RunSteps({{"both walk", "WalkToPoint(Vector3(1, 0, -7))", "WalkToPoint(Vector3(4, 0, -7))"},
+                {"she does not see him walk", "", "WalkToPoint(Vector3(3, 0, -8))", kHers},
+                {"he walks on without a line", "", "WalkToPoint(Vector3(0, 0, -8))", kHis},
+                {"he takes a swing", "", swing, kHers},
+                {"he swings", "", "", kBoth},
+                {"he gets up", "", "RoomSpots.Leave(Room.CurrentRoom())", kHers}});
       RideAwayFromASeat("SocialRoomWindow/Container/BottomRight/Grid/Item");
     }
     Room::LeaveRoomReq();

@@ -55,7 +55,7 @@ namespace {
 constexpr int kKite = 990001;  // an item that a release adds
 
 struct ReleaseJourney : Releasing<Shopping> {
-  ret_error_code Buys(Guest& guest, int thing) {
+  ret_error_code BuyItem(Guest& guest, int thing) {
     return guest
         .Ask<CS_PacketItemShopBuyRes, CS_PacketItemShopBuyReq>([&](auto& request) {
           request.shopbatch = std::make_shared<ShopBatch>();
@@ -84,7 +84,7 @@ struct ReleaseJourney : Releasing<Shopping> {
 
 TEST_F(ReleaseJourney, PurchasesAtOutdatedPricesAreRefused) {
   Tap(kShop + "Shelves/Tabs/Words/item_01");
-  const int thing = Pick(1), other = Pick(2), gold = Me().Gold;
+  const int thing = AddToCart(1), other = AddToCart(2), gold = Me().Gold;
   Tap(kShop + "Cart");
   const std::string price = Format("{0}Lines/View/Grid/{1}/Price", kCart, thing);
   const int before = std::stoi(Text(price));
@@ -101,7 +101,7 @@ TEST_F(ReleaseJourney, PurchasesAtOutdatedPricesAreRefused) {
   Until("that the cart with the old price closes", [&] { return !Sees("CartWindow"); });
   Shot("new_prices");
   EXPECT_EQ(Me().Gold, gold);
-  EXPECT_EQ(Buys(ada, thing), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "her game shows the old prices";
+  EXPECT_EQ(BuyItem(ada, thing), ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "her game shows the old prices";
 
   Until("the shop", [&] { return Reaches("CommunityWindow/BottomRight/ShopWindow"); });
   Tap("CommunityWindow/BottomRight/ShopWindow");
@@ -123,7 +123,7 @@ TEST_F(ReleaseJourney, PayingAsTheCartClosesKeepsOnlyUnboughtItems) {
   int place = 0;
   line.value().delay = 0.5;
   for (bool isHers : {false, true}) {
-    const int thing = Pick(++place), other = Pick(++place), gold = Me().Gold;
+    const int thing = AddToCart(++place), other = AddToCart(++place), gold = Me().Gold;
     Tap(kShop + "Cart");
     WaitFor(kCart + "Pay");
     const auto asked = server.Received<CS_PacketBinFileReq>().size();
@@ -144,7 +144,7 @@ TEST_F(ReleaseJourney, PayingAsTheCartClosesKeepsOnlyUnboughtItems) {
 TEST_F(ReleaseJourney, ANewItemDoesNotCloseTheShop) {
   constexpr int kFestival = 180000;  // a board for the personal page, not sold before
   Tap(kShop + "Shelves/Tabs/Words/item_01");
-  const int thing = Pick(1);
+  const int thing = AddToCart(1);
   Release([&](Catalogue& all) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite", kite.type = 1;
@@ -178,7 +178,7 @@ TEST_F(ReleaseJourney, APurchaseAfterAnUnrelatedReleaseIsNotRefused) {
       }};
   int place = 0;
   for (auto& release : kReleases) {
-    const int thing = Pick(++place);
+    const int thing = AddToCart(++place);
     Tap(kShop + "Cart");
     Seconds(1.3);  // lets the server read the previous release first
     Release(release);
@@ -214,12 +214,12 @@ TEST_F(ReleaseJourney, PurchasesWithOutdatedBenefitsAreRefused) {
   server.Do([&] { EXPECT_FALSE(Server::Rooms::Of(*server.FindPlayer(ada.usersn))); });
   const auto pocket = ada.Ask<CS_PacketItemBuyBagRes, CS_PacketItemBuyBagReq>();
   EXPECT_EQ(pocket->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "and so does what it holds";
-  EXPECT_EQ(Buys(ada, forDiamonds), ret_error_code::ERROR_SHOP_BUY_UNKNOWN)
+  EXPECT_EQ(BuyItem(ada, forDiamonds), ret_error_code::ERROR_SHOP_BUY_UNKNOWN)
       << "diamonds count for her wealth";
   const auto wish = cleo.Ask<CS_PacketBlessRes, CS_PacketBlessReq>(
       [&](auto& request) { request.coupleid = couple, request.content = "To you both"; });
   EXPECT_EQ(wish->res, ret_error_code::ERROR_SHOP_BUY_UNKNOWN) << "read behind the payment";
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code{});
+  EXPECT_EQ(BuyItem(ada, kRose), ret_error_code{});
 }
 
 TEST_F(ReleaseJourney, ChangedTasksOrOtherOffersDoNotRefuseAPurchase) {
@@ -238,7 +238,7 @@ TEST_F(ReleaseJourney, ChangedTasksOrOtherOffersDoNotRefuseAPurchase) {
     ++(*std::ranges::find(all.values, "TASKS_plan_1_count", &CatalogueValue::name))->value;
     for (auto& offer : all.offers) offer->cost += offer->item == sale.at(1)->itemcode;
   });
-  ReleaseTable<ChatSettingInfo>("chat", [](auto& row) { ++row.price; });
+  ReleaseEachRow<ChatSettingInfo>("chat", [](auto& row) { ++row.price; });
   Seconds(1.1);
   auto buys = [&](int place) {
     return ada
@@ -246,7 +246,7 @@ TEST_F(ReleaseJourney, ChangedTasksOrOtherOffersDoNotRefuseAPurchase) {
             [&](auto& request) { request.id = sale.at(place)->id; })
         ->res;
   };
-  EXPECT_EQ(Buys(ada, kRose), ret_error_code{}) << "a task of her plan counts it";
+  EXPECT_EQ(BuyItem(ada, kRose), ret_error_code{}) << "a task of her plan counts it";
   EXPECT_EQ(buys(0), ret_error_code{}) << "another offer of the sale has another price";
   EXPECT_EQ(buys(1), ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   const auto plan = ben.Ask<CS_PacketBuyGrowRes, CS_PacketBuyGrowReq>();
@@ -267,18 +267,18 @@ TEST_F(ReleaseJourney, ChangingOtherValuesThanPricesClosesNoShop) {
     Until(name, [&] { return Lua(Format("return GlobalConfig.values.{0} or 0", name)).To<int>() == value; });
     Seconds(1);
   };
-  ReleaseTable<PlayerLevelInfo>("playerlevellist", [](auto& row) { ++row.gcash; });
+  ReleaseEachRow<PlayerLevelInfo>("playerlevellist", [](auto& row) { ++row.gcash; });
   Guest ada(server, "Ada");
   for (auto* tuning : {"TAIKO_HIT_RANK", "SHARED_DANCES_MAX", "TASKS_daily_1_count"}) {
     set(tuning, 21);
     EXPECT_TRUE(Sees(kShop + "Cart")) << tuning;
-    EXPECT_EQ(Buys(ada, 27001), ret_error_code{}) << tuning;
+    EXPECT_EQ(BuyItem(ada, 27001), ret_error_code{}) << tuning;
   }
 }
 
 TEST_F(ReleaseJourney, OnlyWindowsThatMayShowAnOldPriceClose) {
   constexpr int kScooter = 23001, kRose = 25001;
-  const std::string shown = std::to_string(Pick(0));
+  const std::string shown = std::to_string(AddToCart(0));
   const struct {
     const char* page;
     std::string changed;
@@ -325,7 +325,7 @@ TEST_F(ReleaseJourney, OnlyWindowsThatMayShowAnOldPriceClose) {
 
 TEST_F(ReleaseJourney, ChangingARegularPriceClosesTheSalePage) {
   const std::string offer = kShop + "Sale/View/Grid/Offer1";
-  GoTo("Sale");
+  GoToShop("Sale");
   const int thing = WaitFor(offer)->Get<ShopSaleItemInfo>()->_ShopData->itemcode;
   ReleaseNow([&](Catalogue& all) {  // raises the permanent price; the shelves show the weekly price
     (*std::ranges::find(all.offers, thing * 10 + 3, &CatalogueOffer::shopID))->cost *= 2;
@@ -343,7 +343,7 @@ TEST_F(ReleaseJourney, ADuplicatePetIsNotBoughtAfterItsCrystalsChange) {
   Tap(kCart + "Pay");
   WaitFor(kYes);  // a second turtle would turn into crystals
   const int gold = Me().Gold;
-  ReleaseTable<PetDetail>("petinfo", [](auto& row) { row.num = 1; });
+  ReleaseEachRow<PetDetail>("petinfo", [](auto& row) { row.num = 1; });
   Until("that the cart closes", [&] { return !Sees("CartWindow"); });
   Tap(kYes);
   Seconds(1);
@@ -373,7 +373,7 @@ TEST_F(ReleaseJourney, OpenClientsShowChangedTaskGoalsAndRewards) {
 }
 
 struct ReleaseAtHome : Releasing<InLove> {
-  void Raise(const char* ending) {  // raises all values with this ending, and waits for the client
+  void RaiseValues(const char* ending) {  // raises all values with this ending, and waits for the client
     auto shown = [] { return Lua("return GlobalConfig.values.PRICES").To<int>(); };
     const int before = shown();
     Release([&](Catalogue& all) {
@@ -421,7 +421,7 @@ TEST_F(ReleaseAtHome, ABabysDotDoesNotCountAsAShownPrice) {
   Open("ShopWindow");
   BabyManager::GetBabyInfo();
   Seconds(1);
-  Raise("_FEED");
+  RaiseValues("_FEED");
   EXPECT_TRUE(Sees(kShop + "Cart"));
 }
 
@@ -435,14 +435,14 @@ TEST_F(ReleaseAtHome, AHiddenWindowDoesNotCountAsShowingAPrice) {
   Tap(buttons + "Interact");
   Tap("InteractWindow/Mask/Board/Background/btn_close");
   Until("that the board hides", [&] { return !Sees("InteractWindow"); });
-  Raise("BLESS_PRICE");
+  RaiseValues("BLESS_PRICE");
   EXPECT_FALSE(Sees("/TopUI/Tips/Tip(Clone)")) << "no shop has closed";
   UIManager::OpenWindow("HornWindow");
   Seconds(1);
   UIManager::CloseWindow("HornWindow", true);
   Seconds(61);
   Tap(buttons + "Gift");
-  Raise("HORN_SALE_5");
+  RaiseValues("HORN_SALE_5");
   EXPECT_TRUE(Sees("PresentWindow"));
 }
 
@@ -514,7 +514,7 @@ struct SoldInTens : ReleaseAtHome {
     Seconds(1.1);
     gold = RoleManager::Instance().SelfData()->Gold;
   }
-  void Expect(int thing, int left, int packs = 1) {
+  void ExpectPayment(int thing, int left, int packs = 1) {
     SCOPED_TRACE(thing);
     gold -= packs * kPrice;
     Until("the payment", [&] { return RoleManager::Instance().SelfData()->Gold == gold; });
@@ -541,7 +541,7 @@ TEST_F(SoldInTens, BuyingOnUseKeepsTheRestOfThePack) {
             "You have no Ribbon Banner. Send one for 300 gold?\n"
             "You buy Ribbon Banner ×10 and keep 9.");
   Tap(kYes);
-  Expect(kRibbon, 9);
+  ExpectPayment(kRibbon, 9);
 
   Lua("GuildName.Ask()");
   Type("ModifyNameWindow/Mask/Board/input_name", " I");
@@ -550,7 +550,7 @@ TEST_F(SoldInTens, BuyingOnUseKeepsTheRestOfThePack) {
   Shot("charter_pack");
   EXPECT_TRUE(Text(question).ends_with("\nYou buy Guild Charter ×10 and keep 9."));
   Tap(kYes);
-  Expect(kCharter, 9);
+  ExpectPayment(kCharter, 9);
 
   Open("SeparateWindow");
   Tap("SeparateWindow/ButtonForce");
@@ -558,7 +558,7 @@ TEST_F(SoldInTens, BuyingOnUseKeepsTheRestOfThePack) {
   Shot("parting_pack");
   EXPECT_TRUE(Text("SeparateLetter/LabelTip").ends_with("Parting Card ×10 and keep 9."));
   Tap("SeparateLetter/ButtonOK");
-  Expect(kPartingCard, 9);
+  ExpectPayment(kPartingCard, 9);
 }
 
 TEST_F(SoldInTens, SingleItemShopsShowThePackSize) {
@@ -600,7 +600,7 @@ TEST_F(SoldInTens, SingleItemShopsShowThePackSize) {
     Shot(window);
     EXPECT_EQ(Text(window + "/" + label), text) << window;
     Tap(window + "/" + buy);
-    Expect(thing, packs * kPieces, packs);
+    ExpectPayment(thing, packs * kPieces, packs);
   }
 }
 
@@ -630,7 +630,7 @@ TEST_F(SoldInTens, BuyingAnItemInARoomKeepsTheRestOfItsPack) {
   Tap(match);
   EXPECT_EQ(Text(question), "You have no Match. Buy 10 for 300 gold, and light one?");
   Tap(kYes);
-  Expect(kMatch, 9);
+  ExpectPayment(kMatch, 9);
   Until("what they bring", [] { return BagDataManager::Instance().GetItemNum(kRose) == 1; });
   server.Do([&] { Server::Bag::Take(*server.FindPlayer(usersn), kRose, 1, {}); });
   Until("no rose", [] { return BagDataManager::Instance().GetItemNum(kRose) == 0; });
@@ -649,7 +649,7 @@ TEST_F(SoldInTens, BuyingAnItemInARoomKeepsTheRestOfItsPack) {
   EXPECT_NE(Text(present + "lab_tips").find("Rose ×20 and keep 9."), std::string::npos);
   Tap(present + "btn_send");
   Tap(ada);
-  Expect(kRose, 9, 2);
+  ExpectPayment(kRose, 9, 2);
   EXPECT_EQ(guest.Heard<CS_PacketItemSendPresentRes>().at(0)->itemcnt, 11);
   Until("the end of it", [&] { return !Sees("PresentSendWindow"); });
   Tap("PresentWindow/Mask/Board/Background/btn_close");
@@ -665,7 +665,7 @@ TEST_F(SoldInTens, BuyingAnItemInARoomKeepsTheRestOfItsPack) {
   EXPECT_NE(Text(hug + "lab_tips").find("Peck ×10 and keep 9."), std::string::npos);
   Tap(hug + "btn_send");
   Tap(ada);
-  Expect(kPeck, 9);
+  ExpectPayment(kPeck, 9);
 }
 
 TEST_F(ReleaseJourney, RenamingAGuildCostsTheCurrentCharterPrice) {
@@ -709,12 +709,12 @@ TEST_F(ReleaseJourney, APackIsSoldForLessThanItCosts) {
 }
 
 TEST_F(ReleaseJourney, AQuestionThatNamesAnOldPriceIsWithdrawn) {
-  GoTo("MysteryShopWindow");
+  GoToShop("MysteryShopWindow");
   const std::string offers = "MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid";
   Tap(offers + "/" + WaitFor(offers)->Child(1)->name + "/Button");
   WaitFor(kYes);
   const int gold = Me().Gold, diamonds = Me().Diamond;
-  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) { row.moneycost *= 2; });
+  ReleaseEachRow<ShenmiShopDetail>("shenmishop", [](auto& row) { row.moneycost *= 2; });
   Until("that the shop closes", [&] { return !Sees("MessageBoxWindow") && !Sees("MysteryShopWindow"); });
   EXPECT_EQ(Me().Gold, gold);
   EXPECT_EQ(Me().Diamond, diamonds);
@@ -747,7 +747,7 @@ TEST_F(ReleaseJourney, AnItemUnknownToTheClientComesAsAParcel) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite", kite.type = 1;
   });
-  ReleaseTable<GiftCode>("giftcode", [](auto& row) { row.itemcode[0] = kKite; });
+  ReleaseEachRow<GiftCode>("giftcode", [](auto& row) { row.itemcode[0] = kKite; });
   Seconds(2);
   Lua("Qm.UIManager.OpenWindow('WonderfulActivities', {})");
   Tap("WonderfulActivities/Page/Events/View/Grid/Event8");
@@ -809,14 +809,14 @@ TEST_F(ReleaseJourney, NewsAndListsShowUnknownItemsAsSomethingNew) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite", kite.type = static_cast<int>(BIGTYPE::BIGTYPE_LIWU), kite.value = 5;
   });
-  ReleaseTable<DrawPrize>("drawprize", [](auto& row) {
+  ReleaseEachRow<DrawPrize>("drawprize", [](auto& row) {
     if (row.id == 1) row.itemcode = kKite;
     row.weight = row.id == 1;
   });
-  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) {
+  ReleaseEachRow<ShenmiShopDetail>("shenmishop", [](auto& row) {
     row.itemcode = kKite, row.moneytype = MONEYTYPE::GCASH, row.moneycost = kCost;
   });
-  ReleaseTable<ExchangeShopInfo>("exchangeshop", [](auto& row) { row.cid = kKite; });
+  ReleaseEachRow<ExchangeShopInfo>("exchangeshop", [](auto& row) { row.cid = kKite; });
   Until("that the shop closes", [&] { return Reaches("CommunityWindow/TopLeft/News"); });
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kKite, 1); });
@@ -924,9 +924,9 @@ TEST_F(ReleaseJourney, UnknownRewardsCanBeClaimedWithTheirTimeLimit) {
       if (value->name == "MATCH_ITEMCODE1") value->value = kMatch;
     }
   });
-  ReleaseTable<StarReward>("starreward",
-                           [](auto& row) { row.femaleid = row.maleid = kKite, row.num = kDays; });
-  ReleaseTable<FriendGift>("friendgift", [](auto& row) { row.malerewardid = row.femalerewardid = kKite; });
+  ReleaseEachRow<StarReward>("starreward",
+                             [](auto& row) { row.femaleid = row.maleid = kKite, row.num = kDays; });
+  ReleaseEachRow<FriendGift>("friendgift", [](auto& row) { row.malerewardid = row.femalerewardid = kKite; });
   Seconds(2);
   Tap("ShopWindow/TopLeft/Back");
   server.Do([&] {
@@ -985,8 +985,8 @@ TEST_F(ReleaseJourney, AnUnknownToyIsAParcelInTheClawMachine) {
     auto& kite = *all.items.emplace_back(std::make_shared<CatalogueItem>());
     kite.id = kKite, kite.name = "Kite";
   });
-  ReleaseTable<ClawInfo>("claw",
-                         [](auto& row) { row.item_id = kKite, row.refresh = -1, row.downchance = 0; });
+  ReleaseEachRow<ClawInfo>("claw",
+                           [](auto& row) { row.item_id = kKite, row.refresh = -1, row.downchance = 0; });
   Seconds(2);
   Tap("ShopWindow/TopLeft/Back");
   Open("WaWaJiWindow");
@@ -1005,7 +1005,7 @@ TEST_F(ReleaseJourney, AnUnknownToyIsAParcelInTheClawMachine) {
     return std::ranges::count(ada.Ask<CS_PacketClawToyInfoRes, CS_PacketClawToyInfoReq>()->itemId, kKite) > 0;
   };
   EXPECT_TRUE(sees());
-  ReleaseTable<ClawInfo>("claw", [](auto&) {});
+  ReleaseEachRow<ClawInfo>("claw", [](auto&) {});
   Until("toys that can be caught, where the kites have been taken back", [&] { return !sees(); });
   Until("the same in the open window", [] {
     return ClawPlayer::Machine().isGetInfo && !std::ranges::count(ClawPlayer::Machine().WaWaIdLst, kKite);
@@ -1078,7 +1078,7 @@ TEST_F(ReleaseJourney, ANewShopClosesOnAPriceChangeButOtherWindowsStay) {
   Lua("Box.Ask('', 'Shall 2 friends come along?')");
   WaitFor(kYes);
   EXPECT_TRUE(UIManager::GetWindow("BakeryWindow")->IsOpen());
-  ReleaseTable<ShenmiShopDetail>("shenmishop", [](auto& row) { ++row.moneycost; });
+  ReleaseEachRow<ShenmiShopDetail>("shenmishop", [](auto& row) { ++row.moneycost; });
   Until("that it closes", [&] { return !UIManager::GetWindow("BakeryWindow")->IsOpen(); });
   Seconds(0.5);
   EXPECT_TRUE(Sees(kYes));
@@ -1100,7 +1100,7 @@ TEST_F(ReleaseJourney, APaymentBringsTheDiamondsOfItsOrder) {
         [](auto& request) { request.pid = "gems300", request.amount = 30; });
   };
   const auto paid = order();
-  ReleaseTable<RechargeInfo>("recharge", [](auto& row) { row.pid += "_small", row.mcash = 1; });
+  ReleaseEachRow<RechargeInfo>("recharge", [](auto& row) { row.pid += "_small", row.mcash = 1; });
   Until("that it is gone", [&] { return order()->respcode != 0; });
   const std::string receipt = Json::Object({{"receipt", paid->cporderid + ":" + paid->accesskey}}).Write();
   ada.Ask<CS_PacketSdkBalanceRes, CS_PacketSdkBalanceReq>(
@@ -1180,7 +1180,7 @@ TEST_F(ReleaseJourney, ReconnectingWithAnOldPriceShownBlocksPaying) {
 
 TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
   static constexpr int kValues = 59;
-  const int thing = Pick(1);
+  const int thing = AddToCart(1);
   Tap(kShop + "Cart");
   const std::string price = Format("{0}Lines/View/Grid/{1}/Price", kCart, thing);
   const int before = std::stoi(Text(price));
@@ -1191,7 +1191,7 @@ TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
     });
   };
   std::atomic isHeldUp = false;
-  const Replacing<CS_PacketBinFileReq> slow(server, [&](Session& session, const auto& request) {
+  const HandlerReplacement<CS_PacketBinFileReq> slow(server, [&](Session& session, const auto& request) {
     if (request.configtype != kValues || isHeldUp.exchange(true))
       session.Send(session.server.tables.at(request.configtype));
   });
@@ -1248,7 +1248,7 @@ TEST_F(ReleaseJourney, PayingAndSellingNeedCurrentPricesOnTheClient) {
         if (thing) Server::Bag::Give(server, ada.usersn, thing, 99);
   });
   const std::pair<const char*, std::function<ret_error_code()>> kDeeds[] = {
-      {"buys", [&] { return Buys(ada, kRose); }},
+      {"buys", [&] { return BuyItem(ada, kRose); }},
       {"sells",
        [&] {
          return ada

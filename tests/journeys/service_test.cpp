@@ -27,7 +27,7 @@ struct ServiceJourney : Playing {
     Tap("CommunityWindow/BottomRight/More");
     Tap("CommunityWindow/Drawer/Plate/Settings");
   }
-  void UntilItMayAsk() {
+  void WaitForQuestionList() {
     Until("the list of questions", [&] { return Window().askWindow->lastQustionReply; }, kLong);
   }
   static std::string NoisyPicture() {  // a picture that compresses badly
@@ -47,7 +47,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   WaitFor(kBoard + "Answer/NoQuestion");
   Shot("service_none");
   Tap(kBoard + "ToggleAsk");
-  UntilItMayAsk();
+  WaitForQuestionList();
   Tap(kAsk + "ButtonOK");
   Shot("service_empty");
   Type(kAsk + "InputInfo", words);
@@ -56,7 +56,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   EXPECT_FALSE(Sees(kAsk + "Sending"));          // refused: the phone number lacks a digit
   Qm::UIManager::CloseWindow("GMWindow", true);  // closes the window, as a beginning round does
   Tap("SysSet/Board/Service");
-  UntilItMayAsk();
+  WaitForQuestionList();
   EXPECT_EQ(Window().askWindow->inputInfo->Value(), words);
   Window().askWindow->inputTel->SetValue("01234567890");
   auto& phone = static_cast<DesktopPhone&>(Phone::Instance());
@@ -70,7 +70,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   const auto chosen = Window().askWindow->photo;
   Qm::UIManager::CloseWindow("GMWindow", true);
   Tap("SysSet/Board/Service");
-  UntilItMayAsk();
+  WaitForQuestionList();
   EXPECT_EQ(Window().askWindow->photo, chosen);
 
   // The service refuses the damaged second picture.
@@ -133,7 +133,7 @@ TEST_F(ServiceJourney, AQuestionOutlastsAFailureAndIsAnsweredAndRated) {
   Tap(kRating + "OK");
   Until("the settings", [&] { return Reaches("SysSet/Board/Service"); }, kLong);
   Tap("SysSet/Board/Service");
-  UntilItMayAsk();
+  WaitForQuestionList();
   EXPECT_EQ(Window().askWindow->inputInfo->Value(), "");
   EXPECT_EQ(
       Lua("return Qm.UIManager.GetWindow('GMWindow').gmDatas.userRecordList[1].content").To<std::string>(),
@@ -149,7 +149,7 @@ TEST_F(ServiceJourney, AcceptsAQuestionAfterAServerRestart) {
   const std::string before = WebFileOperate::Instance().Ticket();
   Until("a new ticket", [&] { return WebFileOperate::Instance().Ticket() != before; });
   Open("GMWindow");
-  UntilItMayAsk();
+  WaitForQuestionList();
   Type(kAsk + "InputInfo", "My line broke.");
   Tap(kAsk + "ButtonOK");
   Until("the question", [&] { return Question(1).content == "My line broke."; }, kLong);
@@ -176,7 +176,7 @@ TEST_F(ServiceJourney, SurvivesADeadConnectionAndRepeatedTaps) {
   Tap(kBoard + "ToggleAsk");
   untilIdle(Window().host.get());
   line(true);
-  UntilItMayAsk();
+  WaitForQuestionList();
   Files::Write(Device::persistentPath + "/dropped.png", NoisyPicture());
   static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = Device::persistentPath + "/dropped.png";
   Tap(kAsk + "Photo1");
@@ -213,7 +213,7 @@ TEST_F(ServiceJourney, SurvivesADeadConnectionAndRepeatedTaps) {
 
   Tap(kBoard + "ToggleAsk");
   Tap(kRating + "OK");
-  UntilItMayAsk();
+  WaitForQuestionList();
   Lua(R"(GMManager.Instance:GetType(Qm.UIManager.GetWindow('GMWindow').host,
                                     function(reply) rawset(_G, 'kind', reply.typeList[1].name) end))");
   untilIdle(Window().host.get());

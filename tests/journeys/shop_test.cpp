@@ -15,8 +15,8 @@ TEST_F(ShopJourney, ClothesAreTriedOnBoughtAndGivenAway) {
   const int top = TryOn(1), coat = PlaceOf(RolePart::Coat), gold = Me().Gold;
   EXPECT_EQ(RoleManager::Instance().Extra()->Data()->Avatar[coat], top);
   EXPECT_NE(Me().Avatar[coat], top);
-  const int other = Pick(2), unwanted = Pick(3);
-  Pick(2);  // picking a timed item again adds nothing
+  const int other = AddToCart(2), unwanted = AddToCart(3);
+  AddToCart(2);  // picking a timed item again adds nothing
   Seconds(1.5);
   Shot("shop");
 
@@ -40,7 +40,7 @@ TEST_F(ShopJourney, ClothesAreTriedOnBoughtAndGivenAway) {
 
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
-  const int gift = Pick(4);
+  const int gift = AddToCart(4);
   Tap(kShop + "Cart");
   Tap(kCart + "Give");
   Tap(kYes);

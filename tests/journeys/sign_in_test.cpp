@@ -76,12 +76,12 @@ class SignInJourney : public testing::Test {
     server = std::make_unique<GameServer>(ServerOptions{
         .port = port, .database = home + "/server.db", .tables = "build/content/server/tables"});
   }
-  void MakesAnAvatar() {
+  void WaitForAvatarMaker() {
     player.Until("the making of an avatar",
                  [] { return Script::Global("opened").To<std::string>() == "CreateRoleWindow"; });
   }
 
-  void SignsInByName() {
+  void SignInByName() {
     server->Do([&] { server->accounts.Register("mika.hale", "jingle-jangle"); });
     player.Type("LoginWindow/Board/Account/Input", "mika.hale");
     player.Type("LoginWindow/Board/Password/Input", "jingle-jangle");
@@ -89,13 +89,13 @@ class SignInJourney : public testing::Test {
     player.Until("the servers", [] { return !ClientConfigs::Instance().serverList.empty(); });
   }
   void EnterWrongPassword() {  // this attempt also connects to the server
-    KeepTips();
+    RecordTips();
     player.Type("LoginWindow/Board/Account/Input", "mika.hale");
     player.Type("LoginWindow/Board/Password/Input", "a guess");
     player.Tap("LoginWindow/Board/SignIn");
     WaitForTip("Name or password is wrong.");
   }
-  static void KeepTips() { Script::Run("tip = '' function TopUI:ShowTip(text) tip = text end", "test"); }
+  static void RecordTips() { Script::Run("tip = '' function TopUI:ShowTip(text) tip = text end", "test"); }
   void WaitForTip(const std::string& tip) {
     player.Until(tip, [&] { return Script::Global("tip").To<std::string>() == tip; });
   }
@@ -131,7 +131,7 @@ TEST_F(SignInJourney, ANewAccountChoosesAServerAndItsPasswordIsNotStored) {
   const auto boundsOf = [&](const std::string& child) {
     return player.WaitFor("LoginWindow/Board/Password/" + child)->Need<Widget>()->BoundsIn(nullptr);
   };
-  EXPECT_FALSE(FreePlaces::Meet(boundsOf("Input/Label"), boundsOf("Show"))) << "a long password";
+  EXPECT_FALSE(FreePlaces::DoOverlap(boundsOf("Input/Label"), boundsOf("Show"))) << "a long password";
   player.Tap("LoginWindow/Board/SignIn");
 
   player.WaitFor("FirstWindow");
@@ -141,7 +141,7 @@ TEST_F(SignInJourney, ANewAccountChoosesAServerAndItsPasswordIsNotStored) {
   player.Tap("ChooseServerWindow/Board/Cards/Card");
   player.Shot("server_choice");
   player.Tap("ChooseServerWindow/Board/Enter");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
   EXPECT_TRUE(std::filesystem::exists(home + "/serverfiles/scene.bytes"));
 
   SetLogSink(before);
@@ -171,12 +171,12 @@ TEST_F(SignInJourney, TabLeadsToThePasswordAndARefusedNameIsNotKept) {
 
 TEST_F(SignInJourney, AGuestSignsInWithOneTap) {
   player.Tap("LoginWindow/Board/Guest");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, ReconnectsWhenServerAndNetworkReturn) {
   player.Tap("LoginWindow/Board/Guest");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
   int port = server->Port();
   server = nullptr;
   player.Until("a lost line", [] { return !GameNetHandler::Instance().CheckIsConnect(); });
@@ -219,19 +219,19 @@ TEST_F(SignInJourney, KeepsTheTypedAccountWhileTheServerIsUnreachable) {
 }
 
 TEST_F(SignInJourney, StartsTheGameAfterADisconnectAtTheStartScreen) {
-  SignsInByName();
+  SignInByName();
   server->CutLines();
   player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
   player.Tap("FirstWindow/Start");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, StartIsOfferedAgainWhenTheServerStaysSilent) {
-  SignsInByName();
+  SignInByName();
   server->Replace<CS_PacketEnterGameReq>(
       [](Session& session, const auto&) { session.Send<CS_PacketLoginPingRes>(); });
   for (bool lineBreaks : {false, true}) {
-    KeepTips();
+    RecordTips();
     player.Tap("FirstWindow/Start");
     player.Tap(Player::PointOf(player.WaitFor("FirstWindow/Server")));  // too late to choose another server
     if (lineBreaks) server->CutLines();
@@ -239,14 +239,14 @@ TEST_F(SignInJourney, StartIsOfferedAgainWhenTheServerStaysSilent) {
   }
   server->Restore<CS_PacketEnterGameReq>();
   player.Tap("FirstWindow/Start");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, ATipAppearsWhenTheServerDoesNotAnswer) {
   for (bool lineBreaks : {false, true}) {
     EnterWrongPassword();
     server->Replace<CS_PacketLoginLoginReq>([](Session&, const auto&) {});
-    KeepTips();
+    RecordTips();
     player.Tap("LoginWindow/Board/Guest");
     if (lineBreaks) server->CutLines();
     player.Until(
@@ -254,7 +254,7 @@ TEST_F(SignInJourney, ATipAppearsWhenTheServerDoesNotAnswer) {
     server->Restore<CS_PacketLoginLoginReq>();
   }
   player.Tap("LoginWindow/Board/Guest");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 // While the server answers slowly, further taps must not send a second request to enter.
@@ -295,11 +295,11 @@ TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
   player.Tap("LoginWindow/Board/SignIn");
   player.Tap("FirstWindow/Start");
   server->Do(sendList);
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, ChoosingAnotherServerDoesNotReconnectToTheOldOne) {
-  SignsInByName();
+  SignInByName();
   server->Replace<CS_PacketGsListReq>([](Session&, const auto&) {});
   server->CutLines();
   player.Until("a lost line", [] { return !Client::Instance().tcpClient->IsConnected(); });
@@ -343,7 +343,7 @@ TEST_F(SignInJourney, TheListOfServersLoadsDespiteADisconnect) {
   player.Tap("FirstWindow/Server");
   player.Tap("ChooseServerWindow/Board/Cards/Card");
   player.Tap("ChooseServerWindow/Board/Enter");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 // Waiting for a reconnect never leads back to the sign-in, however long.
@@ -372,7 +372,7 @@ TEST_F(SignInJourney, EnteringAServerSurvivesDisconnects) {
 }
 
 TEST_F(SignInJourney, AFailedPlatformSignInCanBeRetried) {
-  SignsInByName();
+  SignInByName();
   Script::Run("function ReloginWindow:OnOpen() end", "test");  // the test simulates the platform
   auto answers = [&](Args answer) {
     player.WaitFor("ReloginWindow");
@@ -387,12 +387,12 @@ TEST_F(SignInJourney, AFailedPlatformSignInCanBeRetried) {
   answers({true, ClientConfigs::Instance().serverList.begin()->first});
   player.Shot("platform_start");
   player.Tap("FirstWindow/Start");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, AServerUnderMaintenanceCannotBeEntered) {
-  SignsInByName();
-  KeepTips();
+  SignInByName();
+  RecordTips();
   for (auto& [id, item] : ClientConfigs::Instance().serverList)
     item->serverStatus = static_cast<int>(ServerStatus::ServerStatus_Maintenance);
   player.Tap("FirstWindow/Start");
@@ -401,7 +401,7 @@ TEST_F(SignInJourney, AServerUnderMaintenanceCannotBeEntered) {
 }
 
 TEST_F(SignInJourney, PingsAndSignsOutMinorsAfterTooMuchPlayTime) {
-  SignsInByName();
+  SignInByName();
   Client::Instance().Update(Client::kPingSeconds + 1);
   player.Until("a ping", [&] { return !server->Received<CS_PacketLoginPingReq>().empty(); });
   auto reply = Message::New<CS_PacketLoginLoginRes>();
@@ -421,11 +421,11 @@ TEST_F(SignInJourney, ADisconnectWithinAnAnswerAllowsAnotherTap) {
   player.Until("the end of the attempt", [&] { return !player.Sees("ReloginWindow"); });
   server->Restore<CS_PacketLoginAutoRegisterReq>();
   player.Tap("LoginWindow/Board/Guest");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, AClosedConnectionIsReportedAtOnce) {
-  KeepTips();
+  RecordTips();
   server->Replace<CS_PacketLoginKeyReq>([](Session& session, const auto&) { session.Close(); });
   player.Tap("LoginWindow/Board/Guest");
   player.Until(
@@ -433,7 +433,7 @@ TEST_F(SignInJourney, AClosedConnectionIsReportedAtOnce) {
       [] { return Script::Global("tip").To<std::string>() == Helper::GetLanguage("server_silent"); }, 2);
   server->Restore<CS_PacketLoginKeyReq>();
   player.Tap("LoginWindow/Board/Guest");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, TheServerFullMessageStaysUntilItIsConfirmed) {
@@ -456,11 +456,11 @@ TEST_F(SignInJourney, TheServerFullMessageStaysUntilItIsConfirmed) {
   player.Tap("FirstWindow/Server");
   player.Tap("ChooseServerWindow/Board/Cards/Card");
   player.Tap("ChooseServerWindow/Board/Enter");
-  MakesAnAvatar();
+  WaitForAvatarMaker();
 }
 
 TEST_F(SignInJourney, AFullServerIsReportedWhileAnotherMessageIsOpen) {
-  KeepTips();
+  RecordTips();
   std::atomic<Session*> asks = nullptr;
   server->Replace<CS_PacketEnterGameReq>([&](Session& session, const auto&) { asks = &session; });
   player.Tap("LoginWindow/Board/Guest");
@@ -482,7 +482,7 @@ TEST_F(SignInJourney, AConnectionAttemptEndsWithItsWindow) {
 }
 
 TEST_F(SignInJourney, RefusedSignInsAndRegistrationsTellTheReason) {
-  KeepTips();
+  RecordTips();
   server->Do([&] {
     server->notes.Of<Server::Bans>().players[server->accounts.Register("mika.hale", "jingle-jangle")] = {
         Server::Now() + 3600, "Too loud at night."};
@@ -517,13 +517,13 @@ TEST_F(SignInJourney, RefusedSignInsAndRegistrationsTellTheReason) {
 
 // Each registration sets a new guest password, so a second registration would invalidate the first answer.
 TEST_F(SignInJourney, ADoubleTapOnGuestRegistersOnce) {
-  KeepTips();
+  RecordTips();
   player.Type("LoginWindow/Board/Account/Input", "mika.hale");
   player.Type("LoginWindow/Board/Password/Input", "a guess");
   player.Tap("LoginWindow/Board/SignIn");
   WaitForTip("Name or password is wrong.");
   player.Tap("LoginWindow/Board/Guest");
   TapBlindly(player, Player::PointOf(player.WaitFor("LoginWindow/Board/Guest")));
-  MakesAnAvatar();
+  WaitForAvatarMaker();
   EXPECT_EQ(server->Received<CS_PacketLoginAutoRegisterReq>().size(), 1u);
 }

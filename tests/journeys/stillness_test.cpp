@@ -8,9 +8,9 @@ struct StillWindow : Playing {
   HiddenWindow window{kWidth, kHeight};
   Picture shown;
   int kept = 0;
-  const EachPicture eyes{[this] { Compare(); }};
+  const FrameWatcher eyes{[this] { CompareKeptPicture(); }};
 
-  void Compare() {
+  void CompareKeptPicture() {
     if (!Screen::WasFrameKept()) {
       shown = Screen::Shot();
       return;

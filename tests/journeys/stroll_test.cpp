@@ -10,7 +10,7 @@ namespace {
 // client_tests --gtest_filter='Strolling.*' --seed=7 --minutes=30 --cuts=60
 // --cuts=N breaks the connection about every N seconds, sometimes for longer. At each cut, the update server
 // and the voice connection may fail or recover, too.
-int Flag(const std::string& name, int otherwise) {
+int ReadNumberOption(const std::string& name, int otherwise) {
   for (auto& word : testing::internal::GetArgvs())
     if (word.starts_with("--" + name + "=")) return ToNumber<int>(word.substr(name.size() + 3)).value();
   return otherwise;
@@ -22,7 +22,7 @@ struct Strolling : Playing {
     Lua(Format("math.randomseed({0})", seed));
     stroll.fault = [] { return UnexpectedErrors().empty() ? "" : UnexpectedErrors().front(); };
   }
-  void CutLinesEvery(double seconds) {
+  void CutConnectionsEvery(double seconds) {
     constexpr int kStaysDown = 3;  // one cut in three lasts longer
     constexpr double kLongestDown = 30;
     for (auto* lost : {"503", "download file", "background music"}) ExpectErrors(lost);
@@ -43,34 +43,34 @@ struct Strolling : Playing {
     };
   }
   // Strolls for `seconds`; returns an error with the moves that led to it, or "".
-  std::string Walk(double seconds) try {
-    stroll.Walk(seconds);
+  std::string Explore(double seconds) try {
+    stroll.Explore(seconds);
     return "";
   } catch (const std::exception& error) {
-    return error.what() + stroll.Trail();
+    return error.what() + stroll.RecentMoves();
   }
 
-  const int seed = Flag("seed", 1);
+  const int seed = ReadNumberOption("seed", 1);
   std::optional<LossyConnection> voices;
-  Stroll stroll{*this, static_cast<unsigned>(seed)};
+  RandomTester stroll{*this, static_cast<unsigned>(seed)};
 };
 
-struct Trap {
+struct PlantedFault {
   const char *name, *script, *told;
 };
-struct StrollTraps : Strolling, testing::WithParamInterface<Trap> {};
+struct PlantedFaults : Strolling, testing::WithParamInterface<PlantedFault> {};
 
 }  // namespace
 
-TEST_F(Strolling, FindsNoFaults) {
-  if (int cuts = Flag("cuts", 0)) CutLinesEvery(cuts);
-  if (std::string fault = Walk(Flag("minutes", 4) * 60); !fault.empty())
+TEST_F(Strolling, RandomTapsFindNoFaults) {
+  if (int cuts = ReadNumberOption("cuts", 0)) CutConnectionsEvery(cuts);
+  if (std::string fault = Explore(ReadNumberOption("minutes", 4) * 60); !fault.empty())
     ADD_FAILURE() << "with --seed=" << seed << ": " << fault;
-  for (auto& screen : stroll.Seen()) std::printf("  seen: %s\n", screen.c_str());
+  for (auto& screen : stroll.SeenScreens()) std::printf("  seen: %s\n", screen.c_str());
 }
 
 // Each trap covers the square, as taps on other objects would lead the stroll away.
-TEST_P(StrollTraps, AreReportedWithTheirTap) {
+TEST_P(PlantedFaults, AreReportedWithTheirTap) {
   Lua(Format(R"(
     local window = Qm.UIManager.GetWindow 'CommunityWindow'
     local trap, outside = window:GetChild 'BottomRight/BagWindow', window.Root:Parent()
@@ -82,19 +82,20 @@ TEST_P(StrollTraps, AreReportedWithTheirTap) {
   for (Collider* collider : std::vector(Collider::All().begin(), Collider::All().end()))
     if (!collider->node->Path().ends_with("BagWindow")) collider->SetEnabled(false);
   stroll.longestWait = stroll.longestRound = 5;
-  const std::string fault = Walk(20);
+  const std::string fault = Explore(20);
   EXPECT_NE(fault.find(GetParam().told), fault.npos) << fault;
   EXPECT_NE(fault.find("tap CommunityWindow/BottomRight/BagWindow"), fault.npos) << fault;
   ExpectErrors("on purpose");
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    , StrollTraps,
-    testing::Values(
-        Trap{"AnError", "error 'on purpose'", "on purpose"},
-        Trap{"ADeadEnd",  // the trap still covers the square, whose signs would lead back
-             "trap:SetParent(outside, true) Qm.UIManager.OpenWindow('EmptyWindow', {})", "no way leads back"},
-        Trap{"AnEndlessWait",
-             "ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Loading, MsgAction.MA_Show, {1})",
-             "the end of a wait"}),
+    , PlantedFaults,
+    testing::Values(PlantedFault{"AnError", "error 'on purpose'", "on purpose"},
+                    PlantedFault{"ADeadEnd",  // the trap still covers the square, whose signs would lead back
+                                 "trap:SetParent(outside, true) Qm.UIManager.OpenWindow('EmptyWindow', {})",
+                                 "no way leads back"},
+                    PlantedFault{
+                        "AnEndlessWait",
+                        "ClientMsgDispatcher.Instance:Dispatch(MsgHandle.MH_Loading, MsgAction.MA_Show, {1})",
+                        "the end of a wait"}),
     [](auto& info) { return info.param.name; });

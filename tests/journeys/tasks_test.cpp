@@ -19,7 +19,7 @@ struct TasksJourney : Playing {
     Tap(button);
     Tap("CommonRewardWindow/Board/Ok");
   }
-  void Look(const std::string& window) {
+  void TakeScreenshot(const std::string& window) {
     Seconds(1);
     Shot(window);
   }
@@ -42,14 +42,14 @@ TEST_F(TasksJourney, DailySignInAndADanceFinishTasks) {
   WaitFor("CommunityWindow/TopRight/Today/Dot");
   const int gold = RoleManager::Instance().SelfData()->Gold;
   Tap("CommunityWindow/TopRight/Today");
-  Look("sign_in");
+  TakeScreenshot("sign_in");
   Collect("DailySign/Board/Sign");
-  Look("signed_in");
+  TakeScreenshot("signed_in");
   Tap("DailySign/Board/Close");
   EXPECT_EQ(RoleManager::Instance().SelfData()->Gold, gold + 120);
 
   Tap("CommunityWindow/BottomRight/TaskWindow");
-  Look("tasks");
+  TakeScreenshot("tasks");
   Collect(kFirstTask + "ButtonRecv");
   Until("the finished task",
         [&] { return tasks.finishiTasks == std::vector{kSignIn} && tasks.canGetTasks.empty(); });
@@ -76,7 +76,7 @@ TEST_F(TasksJourney, EventsOfferAFestivalParcelAndGiftCodes) {
   EXPECT_TRUE(BagDataManager::Instance().CheckHasItem(kParcel));
   Until("the count-down", [&] { return Text(parcel + "/About").starts_with("The next one comes in 3:59"); });
   EXPECT_FALSE(Sees(parcel + "/Dot"));
-  Look("no_parcel");
+  TakeScreenshot("no_parcel");
   Tap(parcel);
   reads("comes in 3:59");
   Time::Turn(4 * 60 * 60);
@@ -92,7 +92,7 @@ TEST_F(TasksJourney, EventsOfferAFestivalParcelAndGiftCodes) {
   Type(code + "Words", " lantern");
   Input::PostKey(Key::Return);
   reads("no such gift code");
-  Look("wrong_code");
+  TakeScreenshot("wrong_code");
   Type(code + "Words", "s");
   std::vector<std::string> late;  // answers held back until Juno has left the window
   server.Do([&] { server.between = [&](auto&, auto& body) { late.push_back(body); }; });
@@ -131,7 +131,7 @@ TEST_F(TasksJourney, RewardsAreCollectedFromEachTaskListAndEvent) {
   Tap("CommunityWindow/BottomRight/TaskWindow");
   for (std::string tab : {"Daily", "Daily", "Prizes", "Growth", "Online"}) {
     Tap("TaskWindow/Tabs/" + tab);
-    Look(tab);
+    TakeScreenshot(tab);
     Collect(kFirstTask + "ButtonRecv");
   }
   Tap("TaskWindow/TopLeft/Back");
@@ -139,19 +139,19 @@ TEST_F(TasksJourney, RewardsAreCollectedFromEachTaskListAndEvent) {
   Tap("CommunityWindow/TopRight/Events");
   WaitFor("WonderfulActivities/Page/Events/View/Grid/Event1/Dot");
   WaitFor("WonderfulActivities/Page/Events/View/Grid/Event2/Dot");  // dot of the puzzle event
-  Look("events");
+  TakeScreenshot("events");
   Tap("WonderfulActivities/Page/Events/View/Grid/Event2");
   Tap("PinTuWindow/Mask/Board/btnContener/1/1");
-  Look("piece");
+  TakeScreenshot("piece");
   Tap("PinTuWindow/ItemTip/Tip/Sprite/BtnOk");
-  Look("jigsaw");
+  TakeScreenshot("jigsaw");
   EXPECT_FALSE(Sees("PinTuWindow/Mask/Board/textMask/6"));
   Tap("PinTuWindow/Mask/Board/btnContener/btnRewardPreview");
   Tap("PinTuWindow/ItemTip/Tip/Sprite/BtnOk");
   Tap("PinTuWindow/Mask/Board/TopLeft/btn_close");
 
   Tap("WonderfulActivities/Page/Events/View/Grid/Event1");
-  Look("seven_days");
+  TakeScreenshot("seven_days");
   Lua("Qm.UIManager.GetWindow('SevenBatWindow'):getTaskReward(101)");
   Tap("CommonRewardWindow/Board/Ok");
   for (int day : {8, 9}) {
@@ -159,7 +159,7 @@ TEST_F(TasksJourney, RewardsAreCollectedFromEachTaskListAndEvent) {
         Format("local info = Messages.New 'CS_PacketSevenDayInfoRes' info.createday = {0} "
                "Qm.UIManager.GetWindow('SevenBatWindow'):onSevenDaysRes(Messages.Write(info))",
                day));
-    Look("late_day");
+    TakeScreenshot("late_day");
     EXPECT_EQ(Sees("SevenBatWindow/mask/SpriteunFinish"), day == 8);
   }
   WaitFor("WonderfulActivities");
@@ -170,19 +170,19 @@ TEST_F(TasksJourney, TheGrowthPlanPaysDiamondsAsThePlayerLevelsUp) {
   const auto before = diamonds();
   Tap("CommunityWindow/BottomRight/TaskWindow");
   Tap("TaskWindow/Tabs/Growth");
-  Look("plan");
+  TakeScreenshot("plan");
   Tap(kFirstTask + "Offer/Buy");
-  Look("plan_question");
+  TakeScreenshot("plan_question");
   Tap("MessageBoxWindow/Mask/Background/OK");
   Until("the plan", [&] { return diamonds() == before - 100 && !Sees(kFirstTask + "Offer"); });
-  Look("planned");
+  TakeScreenshot("planned");
 
   server.Do([&] {
     while (Server::Players::Base(server, usersn).level < 5) Server::Experience::Give(server, usersn, 100);
   });
   Tap("RoleLevelUpWindow/Board/Ok");
   for (int due = 4; due; --due) {  // rewards: two of the plan, a purchase, and level 5
-    Look("risen");
+    TakeScreenshot("risen");
     Collect(kFirstTask + "ButtonRecv");
   }
   Until("the plan's diamonds", [&] { return diamonds() == before - 100 + 30 + 40; });
@@ -196,10 +196,10 @@ TEST_F(TasksJourney, RatingTheGameIsRewardedOnce) {
   Tap("TaskWindow/Tabs/Growth");
   for (int time = 0; time < 2; ++time) {
     Lua(Format("Helper.OpenTraceWindowById({0}, nil)", kRate));  // like "Go" in the task's row further down
-    Look("rating");
+    TakeScreenshot("rating");
     Tap("MessageBoxWindow/Mask/Background/OK");
     Seconds(1);
-    if (time == 0) Look("rated"), Collect(kFirstTask + "ButtonRecv");
+    if (time == 0) TakeScreenshot("rated"), Collect(kFirstTask + "ButtonRecv");
   }
   EXPECT_FALSE(Sees(kFirstTask + "ButtonRecv"));
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, before + 20);
@@ -217,7 +217,7 @@ TEST_F(TasksJourney, AGiftAlreadyOwnedForeverIsPaidInGold) {
   Tap("DailySign/Board/Sign");
   WaitFor("CommonRewardWindow");
   Seconds(1);
-  Look("worth");
+  TakeScreenshot("worth");
   const int brought = RoleManager::Instance().SelfData()->Gold - gold;
   EXPECT_GT(brought, 0);
   EXPECT_EQ(Text("CommonRewardWindow/Board/Things/View/Grid/Thing1/Count"), std::to_string(brought));
@@ -233,7 +233,7 @@ TEST_F(TasksJourney, AGiftAlreadyOwnedForeverIsPaidInGold) {
 
   Tap("CommunityWindow/TopLeft/News");
   Seconds(1);
-  Look("news");
+  TakeScreenshot("news");
 }
 
 TEST_F(TasksJourney, AFinishedJigsawLeavesTheEventList) {
@@ -251,7 +251,7 @@ TEST_F(TasksJourney, AFinishedJigsawLeavesTheEventList) {
   Tap("WonderfulActivities/TopLeft/Back");
   Tap("CommunityWindow/TopRight/Events");
   Until("the other events", [&] { return Text(second) != jigsaw; });
-  Look("events_without_the_jigsaw");
+  TakeScreenshot("events_without_the_jigsaw");
 }
 
 TEST_F(TasksJourney, AGiftForAFullBagGoesToTheMailAndSaysSo) {
@@ -266,7 +266,7 @@ TEST_F(TasksJourney, AGiftForAFullBagGoesToTheMailAndSaysSo) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   Until("where it is", [&] { return Sees(tip) && Text(tip).find("in your mail") != std::string::npos; }, 2);
   Seconds(0.5);
-  Look("gift_in_mail");
+  TakeScreenshot("gift_in_mail");
 }
 
 TEST_F(TasksJourney, OpenWindowsSurviveADisconnectAndMidnight) {
@@ -348,7 +348,7 @@ TEST_F(TasksJourney, GoButtonsOfTasksOpenTheirWindowsAndLeadBack) {
     WaitFor("TaskWindow");
     Lua(Format("Helper.OpenTraceWindowById({0}, function() end)", deed));
     WaitFor(window);
-    Look(window);
+    TakeScreenshot(window);
     Lua(window == std::string("ChatWindow") ? "Qm.UIManager.CloseWindow('ChatWindow', true)"
                                             : "Qm.UIManager.ReturnOpenWindow()");
     Tap("TaskWindow/TopLeft/Back");
@@ -369,7 +369,7 @@ TEST_F(TasksJourney, ThePresentTaskCanBeFinishedFromItsGoButton) {
   Tap(row + "ButtonGo");
   Tap("SocialSystemWindow/Tabs/Nearby");
   Tap("SocialSystemWindow/Page/List/View/board/element(Clone)/Row/Left");
-  Look("somebody");
+  TakeScreenshot("somebody");
   Tap("SocialSystemMenu/Actions/sendgifts");
   Tap("PresentWindow/Mask/Board/item_list/item_0");
   Tap("PresentSendWindow/Mask/Board/Information/btn_send");

@@ -19,11 +19,11 @@ namespace {
 const std::string kButtons = "DanceWaitingWindow/Container/BottomRight/", kBoard = "SmallChatBoardRoom",
                   kLine = kBoard + "/small_chat_window/BottomLeft/Chat_Input/txt/";
 
-struct TwoGames : InRoom {
+struct TwoClients : InRoom {
   SecondGame remi{*this, "Remi"};
 };
 
-TEST_F(TwoGames, ShowTheSameScoreAfterAReconnectInARound) {
+TEST_F(TwoClients, ShowTheSameScoreAfterAReconnectInARound) {
   Until("Remi on the square", [&] { return RoleManager::Instance().GetRole(remi.usersn) != nullptr; });
 
   Create({.password = "sesame"});
@@ -40,7 +40,7 @@ TEST_F(TwoGames, ShowTheSameScoreAfterAReconnectInARound) {
   Until("that he is ready", [&] { return room().PlayerReady(remi.usersn); });
 
   PerfectPlayer hands;
-  remi.Dances(true);
+  remi.SetDancing(true);
   Tap(kButtons + "Begin");
   Until("the music", [] { return room().Game && room().Game->m_MusicTime > 5; }, 60);
   const int score = room().Game->m_RoleScores[remi.usersn];
@@ -53,7 +53,7 @@ TEST_F(TwoGames, ShowTheSameScoreAfterAReconnectInARound) {
   Until("his newest score", isTheSame, 60);
 }
 
-TEST_F(TwoGames, MarryInOneGarden) {
+TEST_F(TwoClients, MarryInOneGarden) {
   WeddingDay::Engage(*this, remi.usersn);
   remi.Lua("GameNetHandler.Ins:GetSelfUserInfoReq()");
   remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
@@ -64,7 +64,7 @@ TEST_F(TwoGames, MarryInOneGarden) {
   remi.WaitFor("WeddingMarchWindow");
 }
 
-TEST_F(TwoGames, ALoveLetterIsAnsweredOnTheOtherClient) {
+TEST_F(TwoClients, ALoveLetterIsAnsweredOnTheOtherClient) {
   SocialSystemMgr::Ins().GoLookPlayer(remi.usersn);
   Tap("SocialSystemMenu/Actions/kissit");
   Tap("ConfessReCheckWindow/Mask/Background/OKOne");
@@ -76,7 +76,7 @@ TEST_F(TwoGames, ALoveLetterIsAnsweredOnTheOtherClient) {
   remi.Until("the couple", "LoversTreeMgr.Ins:couplename() == 'Juno'");
 }
 
-TEST_F(TwoGames, SeeARiderOnTheSameSideOfTheCarousel) {
+TEST_F(TwoClients, SeeARiderOnTheSameSideOfTheCarousel) {
   Seconds(15);
   Restart();  // Juno enters much later than Remi
   remi.Lua("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, 0).node:GetComponent('SceneSeat'):Use()");
@@ -90,7 +90,7 @@ TEST_F(TwoGames, SeeARiderOnTheSameSideOfTheCarousel) {
   EXPECT_LT(glm::distance(place, him()->GetPosition()), 1) << "their clocks tell whole seconds";
 }
 
-TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
+TEST_F(TwoClients, SeeTheRidesOfARoomMoveAlike) {
   Create({.kind = Qm::ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   auto apart = [&](const std::string& ride, float Vector3::* axis, const char* name) {  // gap in degrees
     const float his = std::stof(
@@ -125,7 +125,7 @@ TEST_F(TwoGames, SeeTheRidesOfARoomMoveAlike) {
   compare("at rest");
 }
 
-TEST_F(TwoGames, SeeTheBabyInTheSamePlace) {
+TEST_F(TwoClients, SeeTheBabyInTheSamePlace) {
   server.Do([&] {
     const int couple = Server::Couples::Join(server, usersn, remi.usersn, "Next Dance");
     Server::Couples::Get(server, couple).status = Qm::COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;

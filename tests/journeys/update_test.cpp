@@ -78,9 +78,9 @@ class UpdateJourney : public testing::Test {
     Application::Start({.package = package.string(),
                         .home = (folder / "home").string(),
                         .draws = !PicturesFolder().empty()});
-    FindsItsServer();
+    SetServerAddress();
   }
-  void FindsItsServer() {
+  void SetServerAddress() {
     player.Until("the scripts", [] { return LuaManager::Exists() && LuaManager::Instance().IsRunning(); });
     ClientConfigs::Instance().gateways = ClientConfigs::Instance().gateways2 = server.Url() + "gateway.txt";
   }
@@ -88,12 +88,12 @@ class UpdateJourney : public testing::Test {
     if (std::exchange(running, false)) Application::Stop();
     StreamingAssetLoad::Release();  // the next start reads another package
   }
-  void SignsIn() {
+  void WaitForSignIn() {
     player.WaitFor("LoginWindow", 60);
     EXPECT_EQ(Assets::Bytes(kNews), assets[kNews]);
   }
   // Opens windows in turn, and checks for leaks.
-  void LeavesNothingBehind() {
+  void CheckForLeaks() {
     auto& manager = Common::ResourceManager::Instance();
     auto visit = [&](int times) {
       for (int i = 0; i < times; ++i) {
@@ -116,7 +116,7 @@ class UpdateJourney : public testing::Test {
     EXPECT_EQ(parts, partsBefore);
   }
   // Removes a table from the next release's package.
-  void ChangeTheTables() {
+  void RemoveATable() {
     auto& packed = assets["Install/Unpackage/Data.bin"];
     auto tables = OpenPackedArchive(packed);
     ZipWriter changed;
@@ -131,7 +131,7 @@ class UpdateJourney : public testing::Test {
     player.Tap("LaunchWindow/Repair");
     player.WaitFor("LaunchWindow/Prompt");
   }
-  static void GoOnWithTheUpdate() {
+  static void ContinueUpdate() {
     Script::Run("Common.SelfUpdateManager.Instance:ChangeCurrentUpdateState(1, true, nil)", "test");
   }
   // Acts as the system's installer once the player agrees.
@@ -143,7 +143,7 @@ class UpdateJourney : public testing::Test {
     ++phone->packageVersion;
     Common::ResourceManager::CodeVersion = ToNumber<float>(version).value();
     Start();
-    SignsIn();
+    WaitForSignIn();
     EXPECT_TRUE(Files::List(Device::persistentPath, ".apk").empty());
   }
 
@@ -167,12 +167,12 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   EXPECT_FALSE(player.Reaches("LaunchWindow/Repair")) << "its question would take the place of this one";
   server.faults.failEvery = 0;
   player.Tap("LaunchWindow/Prompt/Board/Yes");
-  SignsIn();
-  LeavesNothingBehind();
+  WaitForSignIn();
+  CheckForLeaks();
   Script::Run("Game.Instance:StartRoutine(LuaManager.Instance:Restart())", "test");
   player.Frames(1);
-  FindsItsServer();
-  SignsIn();
+  SetServerAddress();
+  WaitForSignIn();
   EXPECT_GT(DataManager::Instance()._throneDatas->Count(), 0);
   Stop();
 
@@ -180,7 +180,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   Files::Write(voice, "of the last run");
   assets[kNews] = "new files";
   assets["UI/LD/Install/Big.txt"] = std::string(3000000, 'x');
-  ChangeTheTables();
+  RemoveATable();
   Release("18.1");
   server.faults.bytesPerSecond = 1000000;
   Start();
@@ -188,7 +188,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   player.Until("half of the files", [&] { return bar->Value() > 0.5f; }, 60);
   player.Shot("downloads");
   server.faults.bytesPerSecond = 0;
-  SignsIn();
+  WaitForSignIn();
   EXPECT_FALSE(Files::Exists(voice));
   EXPECT_EQ(DataManager::Instance()._throneDatas->Count(), 0) << "the new tables count at once";
   Stop();
@@ -217,16 +217,16 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
 // This happens after each build on a developer's machine.
 TEST_F(UpdateJourney, ARebuiltPackageInstallsItsFilesWithoutDownloads) {
   Start();
-  SignsIn();
+  WaitForSignIn();
   Stop();
   assets[kNews] = "built anew";
-  ChangeTheTables();
+  RemoveATable();
   Release("18.1").WritePackage(package);
   ++phone->packageVersion;
   server.ForgetTransfers();
   ExpectErrors("Throne.bytes");
   Start();
-  SignsIn();
+  WaitForSignIn();
   EXPECT_EQ(DataManager::Instance()._throneDatas->Count(), 0);
   for (auto& transfer : server.Transfers())
     EXPECT_TRUE(transfer.path.ends_with("newversion.txt")) << transfer.path << " was in the package";
@@ -241,7 +241,7 @@ TEST_F(UpdateJourney, TestersChooseTheGameServer) {
   player.Type("LaunchWindow/Server/Board/Port/Input", "7");
   player.Shot("server");
   player.Tap("LaunchWindow/Server/Board/Choose");
-  SignsIn();
+  WaitForSignIn();
   EXPECT_EQ(ClientConfigs::Instance().server_ports, std::vector{17});
 }
 
@@ -267,7 +267,7 @@ TEST_F(UpdateJourney, AVersionMismatchSaysWhichSideMustUpdate) {
   EXPECT_EQ(Assets::Bytes(kNews), "old") << "it has fetched nothing";
   ServeUpdates(server, (folder / "server").string(), 1);  // the server has been updated
   player.Tap("LaunchWindow/Prompt/Board/Yes");
-  SignsIn();
+  WaitForSignIn();
 }
 
 TEST_F(UpdateJourney, UnreadableUpdateFilesCanBeRetried) {
@@ -296,20 +296,20 @@ TEST_F(UpdateJourney, UnreadableUpdateFilesCanBeRetried) {
   assets[path] = signIn;
   Release("18.1");
   player.Tap("LaunchWindow/Prompt/Board/Yes");
-  SignsIn();
+  WaitForSignIn();
 }
 
 TEST_F(UpdateJourney, AnOpenRepairQuestionOutlastsTheUpdate) {
   assets[kNews] = "new";
   Release("18.1");
   Start();
-  SignsIn();
+  WaitForSignIn();
   const std::string copy = Common::ResourceManager::GetFilePath(kNews);
   Stop();
   Files::Write(copy, "damaged");
   Start();
   AskForRepair();
-  GoOnWithTheUpdate();
+  ContinueUpdate();
   player.Until("the update's end", [&] {
     return player.Text("LaunchWindow/Progress/Title") == Helper::GetLanguage("launch_done");
   });
@@ -318,7 +318,7 @@ TEST_F(UpdateJourney, AnOpenRepairQuestionOutlastsTheUpdate) {
   player.Until("the end of the repair", [&] { return restarts == 1; }, 60);
   Stop();
   Start();
-  SignsIn();
+  WaitForSignIn();
 }
 
 TEST_F(UpdateJourney, ARequestedRepairSurvivesTheRestartForNewScripts) {
@@ -327,7 +327,7 @@ TEST_F(UpdateJourney, ARequestedRepairSurvivesTheRestartForNewScripts) {
   Start();
   AskForRepair();
   player.Tap("LaunchWindow/Prompt/Board/Yes");
-  GoOnWithTheUpdate();
+  ContinueUpdate();
   player.Until("the restart", [&] { return restarts == 1; }, 60);
   EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT"), 1) << "the next start repairs";
 }
@@ -350,7 +350,7 @@ TEST_F(UpdateJourney, OnlyLocalMusicPlaysUntilTheServerIsKnown) {
 
 TEST_F(UpdateJourney, ARepairAsksForNoMusicThatThePackageLacks) {
   Start();
-  SignsIn();
+  WaitForSignIn();
   for (int track : {21, 22, 23, 25}) {
     const std::string path = Format("Optional/MusicBg/{0}.mp3", track);
     OptionalFiles::Fetch(World::Find("NormalUI"), path, nullptr, nullptr);
@@ -378,7 +378,7 @@ TEST_F(UpdateJourney, TheLaunchScreenWorksAfterUnpacking) {
   EXPECT_TRUE(player.Sees("LaunchWindow/Progress/Bar"));
   Device::network = 1;
   player.Tap("LaunchWindow/Prompt/Board/Yes");
-  SignsIn();
+  WaitForSignIn();
 }
 
 TEST_F(UpdateJourney, FailedStartsLeadToOneQuestionAndARepair) {
@@ -399,13 +399,13 @@ TEST_F(UpdateJourney, FailedStartsLeadToOneQuestionAndARepair) {
   player.Until("the end of the repair", [&] { return restarts == 1; }, 60);
   Stop();
   Start();
-  SignsIn();
+  WaitForSignIn();
 }
 
 TEST_F(UpdateJourney, AnUnwritableDiskIsReportedToThePlayer) {
   ExpectErrors("room", "gateway.txt");
   Start();
-  SignsIn();
+  WaitForSignIn();
   Stop();
   // Folders that block the files simulate a full disk.
   const fs::path home = Device::persistentPath, inTheWay[] = {home / "room", home / "gateway.txt"};
@@ -418,7 +418,7 @@ TEST_F(UpdateJourney, AnUnwritableDiskIsReportedToThePlayer) {
   player.Shot("full_disk");
   for (auto& path : inTheWay) fs::remove_all(path);
   player.Tap("LaunchWindow/Prompt/Board/Yes");
-  SignsIn();
+  WaitForSignIn();
 }
 
 TEST_F(UpdateJourney, ScriptsThatFailAtTheStartAreRepairedOnce) {
@@ -442,7 +442,7 @@ TEST_F(UpdateJourney, AnUnreadableFirstSceneLeadsToARepair) {
   const std::string scene = std::exchange(assets["Game.scene"], "rubbish");
   Release("18.1");
   Start();
-  SignsIn();  // works, as the old scene was loaded before the update
+  WaitForSignIn();  // works, as the old scene was loaded before the update
   Stop();
   running = true;
   Application::Start({.package = package.string(), .home = (folder / "home").string(), .draws = false});
@@ -454,5 +454,5 @@ TEST_F(UpdateJourney, AnUnreadableFirstSceneLeadsToARepair) {
   player.Until("the end of the repair", [&] { return restarts == 2; }, 60);
   Stop();
   Start();
-  SignsIn();
+  WaitForSignIn();
 }

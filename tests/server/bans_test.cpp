@@ -22,7 +22,7 @@ struct BansTest : testing::Test {
     Time::Turn(3);
     server.Do([] {});
   }
-  std::shared_ptr<CS_PacketLoginLoginRes> SignIn(Line& line) {
+  std::shared_ptr<CS_PacketLoginLoginRes> SignIn(RawConnection& line) {
     const auto guest = line.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
         [](auto& request) { request.mac = "0123456789abcdef"; });
     return line.Ask<CS_PacketLoginLoginRes, CS_PacketLoginLoginReq>(
@@ -32,9 +32,9 @@ struct BansTest : testing::Test {
 };
 
 TEST_F(BansTest, ABanByTheOperatorReachesOnlinePlayersUntilItIsRemoved) {
-  Line inPlay(server.Port());
+  RawConnection inPlay(server.Port());
   inPlay.EnterAsGuest();
-  inPlay.Say<CS_PacketCreateCharReq>([](auto& request) {
+  inPlay.SendRequest<CS_PacketCreateCharReq>([](auto& request) {
     request.nick = "Łukasz B";
     request.gender = GENDER::GENDER_MALE;
     request.defaultavatar = {20403, 20762};
@@ -48,7 +48,7 @@ TEST_F(BansTest, ABanByTheOperatorReachesOnlinePlayersUntilItIsRemoved) {
 
   Write("\xEF\xBB\xBFłukasz b  2099-01-31  Too loud, at night.\r\n");
   EXPECT_FALSE(inPlay.Hear<CS_PacketKickRes>()) << "the line is closed, and no other has taken the place";
-  Line next(server.Port());
+  RawConnection next(server.Port());
   const auto refusal = SignIn(next);
   EXPECT_EQ(refusal->res, ERROR_LOGIN_BANID);
   EXPECT_EQ(refusal->reason, "Too loud, at night.");

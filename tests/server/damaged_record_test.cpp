@@ -37,7 +37,7 @@ using enum ret_error_code;
 
 struct DamagedRecords : testing::Test {
   void MakeJuno(GameServer& server) {
-    Line line(server.Port());
+    RawConnection line(server.Port());
     EXPECT_EQ(line.EnterAsGuest(), ERROR_ENTERGAME_NO_CHAR);
     line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([](auto& request) {
       request.nick = "Juno";
@@ -78,9 +78,9 @@ TEST_F(DamagedRecords, AreKeptReportedToTheirOwnerAndLogged) {
   Damage(mailbox);
   {
     GameServer server({.database = file});
-    Line line(server.Port());
+    RawConnection line(server.Port());
     EXPECT_EQ(line.EnterAsGuest(), ERROR_NONE);
-    line.Say<CS_PacketNoteListReq>();
+    line.SendRequest<CS_PacketNoteListReq>();
     const auto notice = line.Hear<CS_PacketSystemNoticeRes>();
     EXPECT_TRUE(notice && !notice->notice.empty());
     EXPECT_TRUE((line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>())) << "all else goes on";
@@ -88,7 +88,7 @@ TEST_F(DamagedRecords, AreKeptReportedToTheirOwnerAndLogged) {
   Damage(character);
   {
     GameServer server({.database = file});
-    Line line(server.Port());
+    RawConnection line(server.Port());
     EXPECT_EQ(line.EnterAsGuest(), kCannotBeRead);
     Guest ada(server, "Ada"), ben(server, "Ben");
     server.Do([&] { server.store.Get<Kept::Friends>(ada.usersn).follows = {usersn, ben.usersn}; });
@@ -96,7 +96,7 @@ TEST_F(DamagedRecords, AreKeptReportedToTheirOwnerAndLogged) {
   }
   for (auto* kind : {mailbox, character}) Damage(kind, false);
   GameServer server({.database = file});
-  Line line(server.Port());
+  RawConnection line(server.Port());
   EXPECT_EQ(line.EnterAsGuest(), ERROR_NONE);
   server.Do([&] {
     EXPECT_EQ(server.store.Get<Kept::Mailbox>(usersn).last, 7);
@@ -112,7 +112,7 @@ TEST_F(DamagedRecords, AreNotReplacedWhenEmpty) {
   Write(character, usersn, "''");
   ExpectErrors(Format("{0} {1}", character, usersn));
   GameServer server({.database = file});
-  EXPECT_EQ(Line(server.Port()).EnterAsGuest(), kCannotBeRead);
+  EXPECT_EQ(RawConnection(server.Port()).EnterAsGuest(), kCannotBeRead);
 }
 
 TEST_F(DamagedRecords, DoNotAffectOtherPlayers) {
@@ -150,7 +150,7 @@ TEST_F(DamagedRecords, DoNotAffectOtherPlayers) {
     {
       GameServer server({.database = file});
       server.Do([&] { server.Admit(ben); });
-      Line line(server.Port());
+      RawConnection line(server.Port());
       EXPECT_EQ(line.EnterAsGuest(), ERROR_NONE) << kind;
       EXPECT_FALSE((line.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>()->userinfo.empty())) << kind;
       auto takeOff = [](auto& request) { request.itemcode = kCap; };
@@ -218,7 +218,7 @@ TEST_F(DamagedRecords, OfLettersDoNotBlockOtherGroupBuyers) {
   server.Do([&] { EXPECT_TRUE(Till::OwnsOrExpects(server, ada, thing)); });
 }
 
-TEST_F(DamagedRecords, OfDotsDoNotPreventLetters) {
+TEST_F(DamagedRecords, OfNotificationDotsDoNotPreventLetters) {
   const char* news = Kept::News::Table().name;
   {
     GameServer server({.database = file});

@@ -22,22 +22,23 @@ namespace {
 constexpr int kNewPlace = 3, kForEverybody = 99;
 
 template <class Row>
-void Edit(const std::string& content, const char* name, const std::function<void(Row&)>& change) {
+void EditRows(const std::string& content, const char* name, const std::function<void(Row&)>& change) {
   EditTable(content, name, [&](auto& rows) {
     for (auto& row : rows) change(static_cast<Row&>(*row));
   });
 }
 
 // Returns the built content with the worst edits that the content builder accepts.
-std::string Edited() {
-  const std::string content = OwnContent();
+std::string MakeBadlyEditedContent() {
+  const std::string content = CopyContentForEdits();
   for (const char* name : {"ksong", "RedBag", "petlevellist", "popularlevellist"})
     Files::Write(content + "/tables/" + name + ".bytes", "");
-  Edit<WawaRewardInfo>(content, "wawarewardinfo", [](auto& row) { row.malerewardid = 0; });
-  Edit<HeartGift>(content, "heartgift", [](auto& row) { row.count = 0; });
-  Edit<PlayerLevelInfo>(content, "playerlevellist", [](auto& row) { row.itemcode = 25001, row.itemcnt = 0; });
-  Edit<SignInfo>(content, "dailysign", [](auto& row) { row.cnt = row.id == 1 ? 0 : 5; });
-  Edit<SceneInfo>(content, "scene", [](auto& row) {
+  EditRows<WawaRewardInfo>(content, "wawarewardinfo", [](auto& row) { row.malerewardid = 0; });
+  EditRows<HeartGift>(content, "heartgift", [](auto& row) { row.count = 0; });
+  EditRows<PlayerLevelInfo>(content, "playerlevellist",
+                            [](auto& row) { row.itemcode = 25001, row.itemcnt = 0; });
+  EditRows<SignInfo>(content, "dailysign", [](auto& row) { row.cnt = row.id == 1 ? 0 : 5; });
+  EditRows<SceneInfo>(content, "scene", [](auto& row) {
     if (row.id == 1) row.jurisdiction = 5;
     if (row.id == 2) row.jurisdiction = kForEverybody;
   });
@@ -54,9 +55,9 @@ std::string Edited() {
 }
 
 struct EditedTables : Hall {
-  EditedTables() : Hall({}, Edited()) {}
+  EditedTables() : Hall({}, MakeBadlyEditedContent()) {}
 
-  int Open(ROOMKIND kind, int waiting = 0, int stage = 1) {
+  int OpenRoom(ROOMKIND kind, int waiting = 0, int stage = 1) {
     auto answer = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([&](auto& request) {
       request.roomname = "Ours";
       request.roomkind = kind;
@@ -90,7 +91,7 @@ TEST_F(EditedTables, AFailingRequestIsRefusedAndTheServerContinues) {
 
 TEST_F(EditedTables, InhabitantsCopeWithoutSongsAndPresents) {
   ExpectErrors("nothing to draw from");
-  Open(ROOMKIND::ROOMKIND_KTV);
+  OpenRoom(ROOMKIND::ROOMKIND_KTV);
   Seconds(90);
   Leave(ada);
   server.Do([&] {
@@ -98,11 +99,11 @@ TEST_F(EditedTables, InhabitantsCopeWithoutSongsAndPresents) {
     Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
     Server::Players::Base(server, ada.usersn).gcash = 5000;
   });
-  Open(ROOMKIND::ROOMKIND_WEDDING);
+  OpenRoom(ROOMKIND::ROOMKIND_WEDDING);
   Seconds(120);
   EXPECT_GT(Slots(ada).size(), 0u) << "the party goes on";
   Leave(ada);
-  Open(ROOMKIND::ROOMKIND_SNS);
+  OpenRoom(ROOMKIND::ROOMKIND_SNS);
   Seconds(5);
 }
 
@@ -116,11 +117,11 @@ TEST_F(EditedTables, AMissingRewardDoesNotBlockOthers) {
   };
   const int before = gold();
   Start(ada);
-  Say<CS_PacketGameSyncReq>(ada);
-  Say<CS_PacketGameInGameReq>(ada, [](auto& request) {
+  SendRequest<CS_PacketGameSyncReq>(ada);
+  SendRequest<CS_PacketGameInGameReq>(ada, [](auto& request) {
     (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(100, PANJUNG::PERFECT);
   });
-  Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+  SendRequest<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
   const auto record = ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0);
   EXPECT_TRUE(record->giftid.empty());
   EXPECT_GT(record->base_gcash, 0);
@@ -141,7 +142,7 @@ TEST_F(EditedTables, RoomsOpenInNewPlacesAndWithoutTheFirstStage) {
       {1, 101, ERROR_OPERATE_FAILED, 0, 0},
   };
   for (auto& each : kCases) {
-    Open(ROOMKIND::ROOMKIND_NORMAL, each.waiting, each.stage);
+    OpenRoom(ROOMKIND::ROOMKIND_NORMAL, each.waiting, each.stage);
     EXPECT_EQ(result, each.result) << each.stage;
     if (number) {
       EXPECT_EQ(std::pair(Info().wutai, Info().stageid), std::pair(each.waitsIn, each.dancesIn));

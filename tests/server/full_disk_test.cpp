@@ -20,19 +20,20 @@ TEST(FullDiskTest, RequestsAreRefusedAndNothingIsSaved) {
   ExpectErrors("disk I/O error");
   const std::string file = Device::persistentPath + "/server.db";
   GameServer server({.database = file});
-  Line player(server.Port()), newcomer(server.Port());
+  RawConnection player(server.Port()), newcomer(server.Port());
   player.EnterAsGuest();
   player.number = 1000;
   const auto guest = newcomer.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
       [](auto& request) { request.mac = "the other's device"; });
-  Line(server.Port()).SignIn(guest->username, guest->passwd);  // a later sign-in then has nothing to save
+  RawConnection(server.Port())
+      .SignIn(guest->username, guest->passwd);  // a later sign-in then has nothing to save
   const auto learn = [&] {
     return player
         .Ask<CS_PacketIntroUpdateRes, CS_PacketIntroUpdateReq>([](auto& request) { request.intro = 1000; })
         ->res;
   };
   const auto enter = [&] {
-    Line guests(server.Port());
+    RawConnection guests(server.Port());
     guests.SignIn(guest->username, guest->passwd);
     const auto result =
         guests.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; })
@@ -51,7 +52,8 @@ TEST(FullDiskTest, RequestsAreRefusedAndNothingIsSaved) {
     for (auto result : {learn(), enter(), join()}) EXPECT_EQ(result, kNothingIsKept);
     EXPECT_EQ(player.answered, player.number);
     // The answer to this request has no result field, so a notice reports the failure.
-    player.Say<CS_PacketHideInviteSettingReq>([](auto& request) { request.accept_invite_hide = false; });
+    player.SendRequest<CS_PacketHideInviteSettingReq>(
+        [](auto& request) { request.accept_invite_hide = false; });
     const auto notice = player.Hear<CS_PacketSystemNoticeRes>();
     EXPECT_TRUE(notice && !notice->notice.empty());
   }

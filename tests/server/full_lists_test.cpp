@@ -73,7 +73,7 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
     photo.name = WideText(64);
     photo.md5 = kDigest;
     for (int i = 0; i < 490; ++i) Server::Uploads::AddShipped(*server.FindPlayer(people[0].usersn), photo);
-    auto head = Server::Mail::HeadFrom(server, people[0].usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
+    auto head = Server::Mail::MakeLetterHead(server, people[0].usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
     head.titile = WideText(200);
     for (int i = 0; i < 100; ++i) Server::Mail::Send(server, ada.usersn, head, "");
   });
@@ -116,7 +116,7 @@ TEST_F(FullLists, OfLettersFromBeforeTheLimitShowTheLatest) {
 
 TEST_F(FullLists, ATooLongAnswerIsReplacedByAnErrorCode) {
   int friends = 2000;
-  const Replacing<CS_PacketFriendListReq> tooLong(server, [&](Session& player, const auto&) {
+  const HandlerReplacement<CS_PacketFriendListReq> tooLong(server, [&](Session& player, const auto&) {
     player.Send<CS_PacketFriendListRes>([&](auto& answer) {
       answer.myfan_cnt = 7;
       for (int i = 0; i < friends; ++i)

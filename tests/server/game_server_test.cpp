@@ -34,7 +34,7 @@ class GameServerTest : public testing::Test {
   }
 
   template <class F>
-  static bool Soon(F test) {
+  static bool WaitUntil(F test) {
     for (int i = 0; i < 5000 && !test(); ++i) {
       World::Frame(0.001);
       Client::Instance().Update(0.001f);
@@ -52,7 +52,7 @@ class GameServerTest : public testing::Test {
     auto request = Message::New<Request>();
     if (fill) fill(*request);
     Client::Channel().Send(request);
-    Soon([&] { return answer || !Client::Instance().tcpClient->IsConnected(); });
+    WaitUntil([&] { return answer || !Client::Instance().tcpClient->IsConnected(); });
     return answer;
   }
 
@@ -60,7 +60,7 @@ class GameServerTest : public testing::Test {
     bool connected = false;
     Client::Instance().tcpClient->Connect("127.0.0.1", server.Port(),
                                           [&](bool success) { connected = success; });
-    ASSERT_TRUE(Soon([&] { return connected; }));
+    ASSERT_TRUE(WaitUntil([&] { return connected; }));
     auto reply = Ask<CS_PacketLoginKeyRes, CS_PacketLoginKeyReq>();
     ASSERT_TRUE(reply && reply->key.size() == 8);
     Bytes key;
@@ -127,7 +127,7 @@ TEST_F(GameServerTest, DisconnectsInvalidClientsAndServesTheOthers) {
                     },
                 .closed = [&](const std::string&) { ++ended; }});
   }
-  EXPECT_TRUE(Soon([&] { return ended == 3; }));
+  EXPECT_TRUE(WaitUntil([&] { return ended == 3; }));
   Connect(server);
   EXPECT_FALSE(Guest().empty());
 }
@@ -143,12 +143,12 @@ TEST_F(GameServerTest, SendsDotsAndNewsToTheClient) {
   auto asked = [&] { return server.Received<CS_PacketRedPointReq>().size(); };
   dots.GetAllRedPoint();
   news.StartMsgRefresh();
-  ASSERT_TRUE(Soon([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 1; }));
+  ASSERT_TRUE(WaitUntil([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 1; }));
   const auto kinds = asked();
   dots.GetAllRedPoint();  // not sent, so soon after the last request
   dots.HideRedDot(letters);
   dots.RedDotReq(letters, true);
-  EXPECT_TRUE(Soon([&] { return dots.IsRedDot(letters); }));
+  EXPECT_TRUE(WaitUntil([&] { return dots.IsRedDot(letters); }));
   EXPECT_EQ(asked(), kinds + 1);
 
   const auto system = MessageType::MessageType_System;
@@ -156,7 +156,7 @@ TEST_F(GameServerTest, SendsDotsAndNewsToTheClient) {
   news.SendDynamicListReq();
   bool again = false;
   Listening listening(MH_DyMsg, MA_Refresh, [&](Args) { again = true; });
-  EXPECT_TRUE(Soon([&] { return again; }));
+  EXPECT_TRUE(WaitUntil([&] { return again; }));
   EXPECT_EQ(news.GetUnRedMsgNum(), 0);
 }
 
@@ -181,7 +181,7 @@ TEST_F(GameServerTest, PlayersOnTheSquareAreNotifiedOfDepartures) {
       Client::Dispatcher(), CS_PacketLeaveUserRes::kFamily, CS_PacketLeaveUserRes::kMessage,
       [&](const Bytes& stream) { left += Message::Read<CS_PacketLeaveUserRes>(stream)->nick; });
   first->Close();
-  EXPECT_TRUE(Soon([&] { return left == "Juno"; }));
+  EXPECT_TRUE(WaitUntil([&] { return left == "Juno"; }));
   DestroyNow(first.get());
 }
 
@@ -208,7 +208,7 @@ TEST_F(GameServerTest, TheVoiceLinkOpensWithATicketAndAnswersProbes) {
     from.Send(bytes, static_cast<int>(bytes.size()));
   };
   auto hears = [&](const std::string& expected) {
-    return Soon([&] {
+    return WaitUntil([&] {
       std::scoped_lock lock(mutex);
       return heard == expected;
     });
@@ -238,7 +238,7 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
   std::atomic<int> heard = 0, stolen = 0;
   UDPClient voice, again, thief;
   listen(voice, *relay->ticket, heard);
-  ASSERT_TRUE(Soon([&] { return heard == 1; }));
+  ASSERT_TRUE(WaitUntil([&] { return heard == 1; }));
 
   Time::Turn(5);  // the player is silent; a client at her address knocks without her ticket
   Bytes next;
@@ -246,17 +246,17 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
       Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,
       [&](const Bytes& stream) { next = Message::Read<CS_PacketRoomGetUdpAddrRes>(stream)->ticket.value(); });
   listen(thief, "", stolen);
-  ASSERT_TRUE(Soon([&] { return !next.empty(); }));
+  ASSERT_TRUE(WaitUntil([&] { return !next.empty(); }));
   EXPECT_NE(next, *relay->ticket);
   listen(again, next, heard);
-  EXPECT_TRUE(Soon([&] { return heard == 2; }));
+  EXPECT_TRUE(WaitUntil([&] { return heard == 2; }));
   EXPECT_EQ(stolen, 0);
 
   Time::Turn(5);  // a router gives the player's socket another port, and she starts to sing
   UDPClient moved;
   moved.StartReceive("127.0.0.1", relay->port, [](auto&, int) {}, [](auto&) {});
   moved.Send(Bytes(1000, 'v'), 1000);
-  EXPECT_TRUE(Soon([&, before = next] { return next != before; }));
+  EXPECT_TRUE(WaitUntil([&, before = next] { return next != before; }));
   for (UDPClient* client : {&voice, &again, &thief, &moved}) client->StopReceive();
   Time::UseSystemClock();
 }
@@ -328,7 +328,7 @@ TEST_F(GameServerTest, AMinutelyJobRunsAgainAfterAFailure) {
 }
 
 // A request or timer sees one time of day throughout, though the clock runs on meanwhile.
-TEST(OneTimeOfDay, IsSeenThroughoutEachRequestAndTimer) {
+TEST(ServerClock, StandsStillDuringEachRequestAndTimer) {
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada");
@@ -340,7 +340,7 @@ TEST(OneTimeOfDay, IsSeenThroughoutEachRequestAndTimer) {
       std::thread([] { Time::Turn(1000); }).join();
     }
   };
-  const Replacing<CS_PacketUserlistReq> answer(server, [&](Session& player, const auto&) {
+  const HandlerReplacement<CS_PacketUserlistReq> answer(server, [&](Session& player, const auto&) {
     look();
     player.After(0, [&](Session&) { look(); });
   });

@@ -19,7 +19,7 @@ inline std::string PngChunk(std::string data) {  // `data` begins with the chunk
          number(crc32_z(0, reinterpret_cast<const Bytef*>(data.data()), data.size()));
 }
 
-inline std::string Packed(const std::string& bytes) {
+inline std::string Compressed(const std::string& bytes) {
   std::string packed(compressBound(bytes.size()), '\0');
   uLongf size = packed.size();
   compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()),
@@ -38,7 +38,7 @@ inline std::vector<HeavyPicture> HeavyPictures() {
   };
   constexpr std::size_t kPngHead = 33, kMegabyte = 1 << 20;
   const std::string png = Picture(40, 40).Png(), small = png.substr(0, kPngHead), end = PngChunk("IEND");
-  const std::string text = PngChunk(std::string("zTXta\0\0", 7) + Packed(std::string(kMegabyte, 'a')));
+  const std::string text = PngChunk(std::string("zTXta\0\0", 7) + Compressed(std::string(kMegabyte, 'a')));
   std::string texts = small;
   for (int i = 0; i < 100; ++i) texts += text;
   texts += png.substr(kPngHead);
@@ -55,6 +55,6 @@ inline std::vector<HeavyPicture> HeavyPictures() {
           {"4990 pixels behind another size",
            png.substr(0, 8) + PngChunk("aaAa" + small.substr(16, 13)) + wide.substr(8)},
           {"a hundred long texts", texts},
-          {"more than its pixels", small + PngChunk("IDAT" + Packed(std::string(kMegabyte, '\0'))) + end},
+          {"more than its pixels", small + PngChunk("IDAT" + Compressed(std::string(kMegabyte, '\0'))) + end},
           {"no picture", "some words"}};
 }

@@ -31,48 +31,50 @@ struct Hostile : testing::Test {
   void Register(int accounts) {
     const std::string digest = Accounts::Digest("her password");
     server.Do([&] {
-      for (int account = 0; account < accounts; ++account) server.accounts.Add(Name(account), digest);
+      for (int account = 0; account < accounts; ++account) server.accounts.Add(AccountName(account), digest);
     });
   }
-  static std::string Name(int account) { return Format("player{0}", account); }
-  int Guess(int account, const std::string& from = kElsewhere) {  // returns how many guesses were checked
-    Line stranger(server.Port(), from.c_str());
-    stranger.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = Name(account); }, 100);
+  static std::string AccountName(int account) { return Format("player{0}", account); }
+  int GuessPassword(int account,
+                    const std::string& from = kElsewhere) {  // returns how many guesses were checked
+    RawConnection stranger(server.Port(), from.c_str());
+    stranger.SendRequest<CS_PacketLoginLoginReq>(
+        [&](auto& request) { request.username = AccountName(account); }, 100);
     int wrong = 0;
     while (auto answer = stranger.Hear<CS_PacketLoginLoginRes>()) wrong += answer->res == kWrongPassword;
     return wrong;
   }
   ret_error_code SignIn(int account, const char* from = "127.0.0.1") {
-    return Line(server.Port(), from).SignIn(Name(account), "her password");
+    return RawConnection(server.Port(), from).SignIn(AccountName(account), "her password");
   }
   GameServer server;
-  Line line{server.Port()};
+  RawConnection line{server.Port()};
 };
 
 TEST_F(Hostile, WrongPasswordsLockOnlyTheGuessingAddress) {
   constexpr int kAccounts = 30;
   Register(kAccounts);
   EXPECT_EQ(SignIn(9, kElsewhere), ERROR_NONE);
-  EXPECT_EQ(Guess(0), 5);
-  EXPECT_EQ(Guess(0), 0) << "a new line does not begin anew";
+  EXPECT_EQ(GuessPassword(0), 5);
+  EXPECT_EQ(GuessPassword(0), 0) << "a new line does not begin anew";
   EXPECT_EQ(SignIn(0), ERROR_NONE) << "a stranger has locked her out";
   int wrong = 5;
-  for (int account = 1; account < 9; ++account) wrong += Guess(account);
+  for (int account = 1; account < 9; ++account) wrong += GuessPassword(account);
   EXPECT_EQ(wrong, 40) << "who tries one account after the other";
   EXPECT_EQ(SignIn(10, kElsewhere), kTooManyTries);
   EXPECT_EQ(SignIn(9, kElsewhere), ERROR_NONE) << "she plays beside the stranger";
-  Line newcomer(server.Port(), kElsewhere);
-  newcomer.Say<CS_PacketLoginRegisterReq>(
+  RawConnection newcomer(server.Port(), kElsewhere);
+  newcomer.SendRequest<CS_PacketLoginRegisterReq>(
       [](auto& request) { request.username = "newcomer", request.passwd = "her password"; });
   EXPECT_EQ(newcomer.Hear<CS_PacketLoginRegisterRes>()->res, ERROR_NONE);
   EXPECT_EQ(newcomer.SignIn("newcomer", "her password"), ERROR_NONE) << "and begins there";
   Time::Turn(61);
   EXPECT_EQ(SignIn(0, kElsewhere), ERROR_NONE);
 
-  std::deque<Line> friends;  // friends who sign in at the same time
+  std::deque<RawConnection> friends;  // friends who sign in at the same time
   for (int account = 0; account < kAccounts; ++account)
-    friends.emplace_back(server.Port()).Say<CS_PacketLoginLoginReq>([&](auto& request) {
-      request.username = Name(account), request.passwd = "her password";
+    friends.emplace_back(server.Port()).SendRequest<CS_PacketLoginLoginReq>([&](auto& request) {
+      request.username = AccountName(account), request.passwd = "her password";
     });
   for (auto& each : friends) EXPECT_EQ(each.Hear<CS_PacketLoginLoginRes>()->res, ERROR_NONE);
 }
@@ -81,11 +83,11 @@ TEST_F(Hostile, GuessingFromManyAddressesLocksNoOwnerOut) {
   constexpr const char* kHers = "127.0.0.9";
   Register(1);
   int wrong = 0;
-  for (int host = 2; host < 7; ++host) wrong += Guess(0, Format("127.0.0.{0}", host));
+  for (int host = 2; host < 7; ++host) wrong += GuessPassword(0, Format("127.0.0.{0}", host));
   EXPECT_EQ(wrong, 25);
-  EXPECT_EQ(Guess(0, "127.0.0.7"), 1) << "from now on each has one try in a minute";
+  EXPECT_EQ(GuessPassword(0, "127.0.0.7"), 1) << "from now on each has one try in a minute";
   EXPECT_EQ(SignIn(0, kHers), ERROR_NONE) << "so she has hers, though she has never been here";
-  EXPECT_EQ(Guess(0, kHers), 5);
+  EXPECT_EQ(GuessPassword(0, kHers), 5);
   EXPECT_EQ(SignIn(0, kHers), kTooManyTries);
   Time::Turn(11);
   EXPECT_EQ(SignIn(0, kHers), ERROR_NONE) << "where she plays, a stranger holds her up for seconds only";
@@ -104,9 +106,10 @@ TEST_F(Hostile, AddressesTakeTurnsWithSlowWork) {
         },
         [](Session& session) { session.Send<CS_PacketGsListRes>(); });
   });
-  std::deque<Line> callers;
+  std::deque<RawConnection> callers;
   for (int host : {2, 2, 2, 2, 9, 3}) {
-    callers.emplace_back(server.Port(), Format("127.0.0.{0}", host).c_str()).Say<CS_PacketGsListReq>();
+    callers.emplace_back(server.Port(), Format("127.0.0.{0}", host).c_str())
+        .SendRequest<CS_PacketGsListReq>();
     while (asked < std::ssize(callers)) std::this_thread::yield();
     if (asked == 1) begun.get_future().wait();
   }
@@ -118,14 +121,15 @@ TEST_F(Hostile, AddressesTakeTurnsWithSlowWork) {
 
 TEST_F(Hostile, ReconnectingDoesNotResetRateLimits) {
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {
-    player.Send<CS_PacketSetInLobbyRes>([&](auto& push) { push.inLobby = player.Allows("topic", 2, 60); });
+    player.Send<CS_PacketSetInLobbyRes>(
+        [&](auto& push) { push.inLobby = player.IsWithinRateLimit("topic", 2, 60); });
   });
-  auto isAllowed = [](Line& player) {
+  auto isAllowed = [](RawConnection& player) {
     return player.Ask<CS_PacketSetInLobbyRes, CS_PacketInviteReq>()->inLobby;
   };
   line.EnterAsGuest();
   EXPECT_TRUE(isAllowed(line));
-  Line again(server.Port());
+  RawConnection again(server.Port());
   again.EnterAsGuest();
   EXPECT_TRUE(isAllowed(again));
   EXPECT_FALSE(isAllowed(again));
@@ -140,10 +144,10 @@ TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
     for (Session* other : player.server.Players()) other->Send<CS_PacketSetInLobbyRes>();
   });
   line.EnterAsGuest();
-  std::deque<Line> crowd;
+  std::deque<RawConnection> crowd;
   for (int i = 0; i < kCrowd; ++i)
     crowd.emplace_back(server.Port(), kElsewhere).EnterAsGuest(1, Format("a device with number {0}", i));
-  for (auto& stranger : crowd) stranger.Say<CS_PacketInviteReq>(nullptr, kTimes);
+  for (auto& stranger : crowd) stranger.SendRequest<CS_PacketInviteReq>(nullptr, kTimes);
   const auto hearAll = [&] {
     int before = 0;
     do {
@@ -155,9 +159,9 @@ TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
   };
   const int heard = hearAll();
   EXPECT_LT(heard, kCrowd * kTimes / 2);
-  Line friendly(server.Port());
+  RawConnection friendly(server.Port());
   friendly.EnterAsGuest(1, "the device of a friend");
-  friendly.Say<CS_PacketInviteReq>(nullptr, kTimes);
+  friendly.SendRequest<CS_PacketInviteReq>(nullptr, kTimes);
   friendly.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // waits until the invitations are served
   EXPECT_GE(hearAll(), heard + kTimes) << "a friend elsewhere is heard as ever";
 }
@@ -165,7 +169,7 @@ TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
 // Twenty clients behind one router walk by joystick in one room.
 TEST_F(Hostile, TwentyPlayersAtOneAddressAreNotLimited) {
   constexpr int kPhones = 20, kSeconds = 30, kReportsPerSecond = 4;
-  std::deque<Line> party;
+  std::deque<RawConnection> party;
   for (int i = 0; i < kPhones; ++i)
     party.emplace_back(server.Port()).EnterAsGuest(1, Format("a device with number {0}", i));
   server.Do([&] {
@@ -190,7 +194,8 @@ TEST_F(Hostile, TwentyPlayersAtOneAddressAreNotLimited) {
   for (int report = 1; report <= kSeconds * kReportsPerSecond; ++report) {
     Time::Turn(1.0 / kReportsPerSecond);
     for (auto& phone : party)
-      phone.Say<CS_PacketRoomWalkReq>([&](auto& request) { request.posx = static_cast<float>(report % 5); });
+      phone.SendRequest<CS_PacketRoomWalkReq>(
+          [&](auto& request) { request.posx = static_cast<float>(report % 5); });
     for (auto& phone : party)
       phone.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();  // a limited client would wait in vain
   }
@@ -198,8 +203,8 @@ TEST_F(Hostile, TwentyPlayersAtOneAddressAreNotLimited) {
 }
 
 // Strangers send slow requests. The first request blocks until the test has sent all of them.
-struct Busy : Hostile {
-  Busy() {
+struct BusyServer : Hostile {
+  BusyServer() {
     player.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
     server.Replace<CS_PacketGsListReq>([served = served, &begun = begun, &mayGoOn = mayGoOn](auto&&...) {
       if (!*served) begun.set_value(), mayGoOn.get_future().wait();
@@ -217,12 +222,12 @@ struct Busy : Hostile {
     for (int i = 0; i < lines; ++i)
       strangers.emplace_back(server.Port(), kElsewhere).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
     for (auto& stranger : strangers) {
-      stranger.Say<CS_PacketGsListReq>(nullptr, times);
+      stranger.SendRequest<CS_PacketGsListReq>(nullptr, times);
       if (&stranger == &strangers.front()) begun.get_future().wait();
     }
   }
-  int ServedBeforePing(Line& one) {
-    one.Say<CS_PacketLoginPingReq>();
+  int CountServedBeforePing(RawConnection& one) {
+    one.SendRequest<CS_PacketLoginPingReq>();
     mayGoOn.set_value();
     one.Hear<CS_PacketLoginPingRes>();
     return *servedBefore;
@@ -230,33 +235,33 @@ struct Busy : Hostile {
   std::promise<void> begun, mayGoOn;
   const std::shared_ptr<std::atomic<int>> served = std::make_shared<std::atomic<int>>(0),
                                           servedBefore = std::make_shared<std::atomic<int>>(0);
-  std::deque<Line> strangers;
-  Line player{server.Port()};
+  std::deque<RawConnection> strangers;
+  RawConnection player{server.Port()};
 };
 
-TEST_F(Busy, SlowRequestsOfOneConnectionLeaveTurnsToTheOthers) {
+TEST_F(BusyServer, SlowRequestsOfOneConnectionLeaveTurnsToTheOthers) {
   SendSlowRequests(1, 16);
-  EXPECT_LT(ServedBeforePing(player), 8);
+  EXPECT_LT(CountServedBeforePing(player), 8);
 }
 
-TEST_F(Busy, AnAddressWithManyConnectionsHoldsUpOnlyItself) {
+TEST_F(BusyServer, AnAddressWithManyConnectionsHoldsUpOnlyItself) {
   SendSlowRequests(30, 3);
-  EXPECT_LT(ServedBeforePing(player), 10);
+  EXPECT_LT(CountServedBeforePing(player), 10);
 }
 
-TEST_F(Busy, AConnectionThatHasClosedGetsOnlyOneTurn) {
+TEST_F(BusyServer, AConnectionThatHasClosedGetsOnlyOneTurn) {
   SendSlowRequests(2, 3);
-  Line(server.Port(), kElsewhere).Say<CS_PacketGsListReq>(nullptr, 50);
+  RawConnection(server.Port(), kElsewhere).SendRequest<CS_PacketGsListReq>(nullptr, 50);
   mayGoOn.set_value();
   for (auto& stranger : strangers) stranger.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   EXPECT_EQ(*served, 7);
 }
 
-TEST_F(Busy, ManyNewConnectionsAreAcceptedAtOnce) {
+TEST_F(BusyServer, ManyNewConnectionsAreAcceptedAtOnce) {
   SendSlowRequests(1, 100);
-  std::deque<Line> callers;
+  std::deque<RawConnection> callers;
   for (int i = 0; i < 40; ++i) callers.emplace_back(server.Port());
-  EXPECT_LT(ServedBeforePing(callers.back()), 20);
+  EXPECT_LT(CountServedBeforePing(callers.back()), 20);
 }
 
 TEST_F(Hostile, SlowWorkHoldsUpOnlyItsOwnConnection) {
@@ -265,10 +270,10 @@ TEST_F(Hostile, SlowWorkHoldsUpOnlyItsOwnConnection) {
     session.RunInBackground([&] { begun.set_value(), mayEnd.get_future().wait(); },
                             [](Session& session) { session.Send<CS_PacketGsListRes>(); });
   });
-  line.Say<CS_PacketGsListReq>();
-  line.Say<CS_PacketLoginPingReq>();
+  line.SendRequest<CS_PacketGsListReq>();
+  line.SendRequest<CS_PacketLoginPingReq>();
   begun.get_future().wait();
-  Line(server.Port()).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
+  RawConnection(server.Port()).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   mayEnd.set_value();
   EXPECT_TRUE(line.Hear<CS_PacketGsListRes>());
   EXPECT_TRUE(line.Hear<CS_PacketLoginPingRes>());
@@ -379,7 +384,7 @@ TEST(OldNicks, CannotBeTakenByLookalikes) {
     });
   }
   GameServer server({.database = file});
-  Line line(server.Port());
+  RawConnection line(server.Port());
   line.EnterAsGuest();
   auto fill = [](auto& request) {
     request.nick = "Milou";
@@ -435,11 +440,11 @@ TEST_F(Hostile, FullServersAndChannelsRefusePlayers) {
 }
 
 TEST_F(Hostile, FloodingRequestsAreServedAtALimitedRate) {
-  Line victim(server.Port());
+  RawConnection victim(server.Port());
   victim.EnterAsGuest(1, "the victim's device");
   line.EnterAsGuest();
   int sent = 0;
-  const Replacing<CS_PacketInviteReq> unlimited(server, [&](Session& player, const auto&) {
+  const HandlerReplacement<CS_PacketInviteReq> unlimited(server, [&](Session& player, const auto&) {
     player.server.FindPlayer(player.usersn - 1)->Send<CS_PacketInviteRes>();
     ++sent;
   });
@@ -449,7 +454,7 @@ TEST_F(Hostile, FloodingRequestsAreServedAtALimitedRate) {
     server.Do([&] { count = sent; });
     return count;
   };
-  line.Say<CS_PacketInviteReq>(nullptr, 6000);
+  line.SendRequest<CS_PacketInviteReq>(nullptr, 6000);
   const int atOnce = heard(100);
   EXPECT_LE(atOnce, 101);
   Time::Turn(1);
@@ -459,10 +464,10 @@ TEST_F(Hostile, FloodingRequestsAreServedAtALimitedRate) {
 TEST(CrowdOfOneAddress, HasLimitedAccountsAndSilentConnectionsMakeWay) {
   Time::Turn(0);
   GameServer server({.mostFromOneAddress = 3});
-  std::deque<Line> strangers;
+  std::deque<RawConnection> strangers;
   auto comes = [&](const char* from = kElsewhere) {
     auto& one = strangers.emplace_back(server.Port(), from);
-    one.Say<CS_PacketLoginPingReq>();
+    one.SendRequest<CS_PacketLoginPingReq>();
     return one.Hear<CS_PacketLoginPingRes>() != nullptr;
   };
   for (int i = 0; i < 3; ++i) {
@@ -471,7 +476,7 @@ TEST(CrowdOfOneAddress, HasLimitedAccountsAndSilentConnectionsMakeWay) {
   }
   EXPECT_FALSE(comes());
   EXPECT_TRUE(comes("127.0.0.1"));
-  Line& elsewhere = strangers.back();
+  RawConnection& elsewhere = strangers.back();
   elsewhere.EnterAsGuest();
   auto wait = [&](int minutes) {
     for (; minutes > 0; --minutes) {
@@ -499,7 +504,7 @@ TEST(CrowdOfOneAddress, HasLimitedAccountsAndSilentConnectionsMakeWay) {
 }
 
 TEST_F(Hostile, AConnectionThatNeverSignsInIsClosed) {
-  Line player(server.Port());
+  RawConnection player(server.Port());
   line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   player.EnterAsGuest();
   Time::Turn(61);
@@ -526,8 +531,8 @@ TEST_F(Hostile, AMessageWithoutAHandlerLogsOneErrorWithItsName) {
     if (level >= LogLevel::Error) errors.emplace_back(text);
   });
   line.EnterAsGuest();
-  line.Say<CS_PacketUpdateBagRes>(nullptr, 3);         // only servers send this message
-  line.Say<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // refused, as the guest has no character yet
+  line.SendRequest<CS_PacketUpdateBagRes>(nullptr, 3);         // only servers send this message
+  line.SendRequest<CS_PacketRoomSlotUserInfoReq>(nullptr, 3);  // refused, as the guest has no character yet
   const auto unknown = line.Ask<CS_PacketFriendAcpRes, CS_PacketFriendAcpReq>();
   EXPECT_EQ(unknown->res, kUnknownRequest) << "so that nobody waits for more";
   WatchLog(nullptr);
@@ -535,12 +540,12 @@ TEST_F(Hostile, AMessageWithoutAHandlerLogsOneErrorWithItsName) {
             (std::vector<std::string>{"Nobody answers GAME_UPDATE_BAG.",
                                       "the answer to ROOM_GET_SLOTUSERINFO: refused: ERROR_OPERATE_FAILED",
                                       "Nobody answers SOCIAL_FRIEND_ACP."}));
-  line.Say<CS_PacketFriendAcpReq>([](auto& request) { request.unknownMembers = "\x1a\x7f"; });
+  line.SendRequest<CS_PacketFriendAcpReq>([](auto& request) { request.unknownMembers = "\x1a\x7f"; });
   EXPECT_FALSE(line.Hear<CS_PacketFriendAcpRes>()) << "the end of the line, as for anything damaged";
 }
 
 TEST_F(Hostile, ARefusalRepeatsNoPassword) {
-  const Replacing<CS_PacketLoginRegisterReq> failing(
+  const HandlerReplacement<CS_PacketLoginRegisterReq> failing(
       server, [](Session&, auto&) { throw std::runtime_error("the disk is damaged"); });
   ExpectErrors("the disk is damaged");
   const auto refused = line.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginRegisterReq>([](auto& request) {

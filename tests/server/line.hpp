@@ -8,9 +8,9 @@
 #include "server/core/game_server.hpp"
 
 // A raw connection to a server: sends any message, reads at any time, and keeps the built-in cipher key.
-class Line {
+class RawConnection {
  public:
-  explicit Line(int port, const char* from = "127.0.0.1") {
+  explicit RawConnection(int port, const char* from = "127.0.0.1") {
     timeval patience{.tv_sec = 20};
     for (int way : {SO_RCVTIMEO, SO_SNDTIMEO})
       setsockopt(handle, SOL_SOCKET, way, &patience, sizeof(patience));
@@ -20,17 +20,19 @@ class Line {
     sockaddr_in to{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}};
     if (connect(handle, reinterpret_cast<sockaddr*>(&to), sizeof(to))) throw std::runtime_error("no server");
   }
-  ~Line() { close(handle); }
-  Line(const Line&) = delete;
+  ~RawConnection() { close(handle); }
+  RawConnection(const RawConnection&) = delete;
 
   template <class Request>
-  void Say(std::function<void(Request&)> fill = nullptr, int times = 1) {  // sends all copies in one write
+  void SendRequest(std::function<void(Request&)> fill = nullptr,
+                   int times = 1) {  // sends all copies in one write
     auto request = Message::New<Request>();
     if (fill) fill(*request);
     std::string bytes;
     while (times-- > 0)
-      bytes += *Frames::Pack(Frames::NumberInFront(number) + request->Encode() + static_cast<char>(index++),
-                             Rc4::BuiltInKey());
+      bytes +=
+          *Frames::Pack(Frames::EncodeRequestNumber(number) + request->Encode() + static_cast<char>(index++),
+                        Rc4::BuiltInKey());
     send(handle, bytes.data(), bytes.size(), MSG_NOSIGNAL);
   }
   template <class Reply>
@@ -48,7 +50,7 @@ class Line {
   }
   template <class Reply, class Request>
   std::shared_ptr<Reply> Ask(std::function<void(Request&)> fill = nullptr) {
-    Say<Request>(fill);
+    SendRequest<Request>(fill);
     auto reply = Hear<Reply>();
     if (!reply) throw std::runtime_error(std::string("the line was closed before ") + Reply::Table().name);
     return reply;

@@ -22,12 +22,12 @@ struct Week {
   std::set<int> rivals, clubs;  // ladder rivals; rival guilds in battles
 };
 
-struct Months : BeginsOn, Hall {
-  Months() : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 19}) {
+struct Months : StartDate, Hall {
+  Months() : StartDate({.year = 2026, .month = 6, .day = 1, .hour = 19}) {
     server.Do([&] { guild = Guilds::Found(server, ada.usersn, "Roof Cats", ""); });
   }
 
-  int Purse(Guest& guest) {
+  int MoneyInGold(Guest& guest) {
     int gold = 0;
     server.Do([&] {
       auto& base = Players::Base(server, guest.usersn);
@@ -35,10 +35,10 @@ struct Months : BeginsOn, Hall {
     });
     return gold;
   }
-  void GoHome(Guest& guest) {
+  void LeaveGame(Guest& guest) {
     server.Do([&] { server.Leave(*(away[&guest] = server.FindPlayer(guest.usersn))); });
   }
-  void Come(Guest& guest) {
+  void EnterGame(Guest& guest) {
     server.Do([&] { server.Enter(*away[&guest], 1), away[&guest]->channel = 1; });
   }
   void OpenLetters(Guest& guest) {
@@ -54,17 +54,17 @@ struct Months : BeginsOn, Hall {
     Start(guest);
     std::size_t notes = 0;
     server.Do([&] { notes = Rounds::Chart(*Rooms::Find(server, number)).notes.size(); });
-    Say<CS_PacketGameSyncReq>(guest);
-    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
+    SendRequest<CS_PacketGameSyncReq>(guest);
+    SendRequest<CS_PacketGameInGameReq>(guest, [&](auto& request) {
       request.echo = std::make_shared<PacketInGameEcho>();
       request.echo->panding.assign(notes * 2 / 3, PANJUNG::PERFECT);
       request.echo->panding.resize(notes, PANJUNG::MISS);
     });
-    Say<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
+    SendRequest<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
     Leave(guest);
   }
   // Finds Ada a ladder rival, and counts a win without dancing the song.
-  void Fight(Week& week) {
+  void WinLadderFight(Week& week) {
     ada.Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
     Seconds(4);
     const auto found = ada.Heard<CS_PacketLadderPPRes>();
@@ -88,15 +88,15 @@ struct Months : BeginsOn, Hall {
   Week PlayForAWeek() {
     Week week;
     for (int day = 0; day < 7; ++day) {
-      Come(ada);
-      const int before = Purse(ada);
+      EnterGame(ada);
+      const int before = MoneyInGold(ada);
       ada.Send<CS_PacketSignGetReq>();
       OpenLetters(ada);
       DanceAlone(ada);
-      for (int fights = 0; fights < 2; ++fights) Fight(week);
+      for (int fights = 0; fights < 2; ++fights) WinLadderFight(week);
       SignUpForTheBattle(week);
-      week.gained += Purse(ada) - before;
-      GoHome(ada);
+      week.gained += MoneyInGold(ada) - before;
+      LeaveGame(ada);
       Time::Turn(kDay);
       Seconds(1);
     }
@@ -124,7 +124,7 @@ TEST_F(Months, TwoDancesLeadToTheSecondLevel) {
 // Ada plays every day. Ben danced on one evening only.
 TEST_F(Months, LaterWeeksRewardAsMuchAsTheFirst) {
   DanceAlone(ben);
-  for (Guest* guest : {&ada, &ben, &cleo}) GoHome(*guest);
+  for (Guest* guest : {&ada, &ben, &cleo}) LeaveGame(*guest);
   std::vector<Week> weeks;
   for (int week = 0; week < 9; ++week) weeks.push_back(PlayForAWeek());
   for (std::size_t week = 1; week < weeks.size(); ++week) {
@@ -134,8 +134,8 @@ TEST_F(Months, LaterWeeksRewardAsMuchAsTheFirst) {
     EXPECT_GE(weeks[week].clubs.size(), 2u);
   }
   EXPECT_LT(weeks[8].farthest, 500) << "the ladder has fallen behind her";
-  Come(ben);
-  const int before = Purse(ben);
+  EnterGame(ben);
+  const int before = MoneyInGold(ben);
   OpenLetters(ben);
-  EXPECT_LE(Purse(ben) - before, kMostForAnEvening);
+  EXPECT_LE(MoneyInGold(ben) - before, kMostForAnEvening);
 }

@@ -18,22 +18,22 @@ namespace {
 
 struct NewNames : Hall {
   template <class Reply, class Request>
-  void Read(std::function<void(Request&)> fill = nullptr) {
+  void RecordList(std::function<void(Request&)> fill = nullptr) {
     lists[Reply::Table().name] = ada.Ask<Reply, Request>(fill)->Encode();
   }
-  void ReadAll() {
-    Read<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>([&](auto& request) {
+  void RecordAllLists() {
+    RecordList<CS_PacketMediaRecordRes, CS_PacketMediaRecordReq>([&](auto& request) {
       request.type = MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT;
       request.media_id = photo;
     });
-    Read<CS_PacketBlessInfoRes, CS_PacketBlessInfoReq>();
-    Read<CS_PacketItemPresentLogRes, CS_PacketItemPresentLogReq>();
-    Read<CS_PacketNoteListRes, CS_PacketNoteListReq>();
-    Read<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>();
-    Read<CS_PacketLeaveWordRes, CS_PacketLeaveWordReq>();
-    Read<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>();
+    RecordList<CS_PacketBlessInfoRes, CS_PacketBlessInfoReq>();
+    RecordList<CS_PacketItemPresentLogRes, CS_PacketItemPresentLogReq>();
+    RecordList<CS_PacketNoteListRes, CS_PacketNoteListReq>();
+    RecordList<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>();
+    RecordList<CS_PacketLeaveWordRes, CS_PacketLeaveWordReq>();
+    RecordList<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>();
   }
-  static bool Names(const std::string& list, const char* nick) { return list.find(nick) != list.npos; }
+  static bool ContainsName(const std::string& list, const char* nick) { return list.find(nick) != list.npos; }
   std::map<std::string, std::string> lists;  // name of the answer -> encoded answer
   std::uint64_t photo = 0;
 };
@@ -76,9 +76,10 @@ TEST_F(NewNames, ReplaceTheOldNameInEveryList) {
   ben.Send<CS_PacketChatPrivateReq>(
       [&](auto& request) { request.targetsn = ada.usersn, request.content = "Psst"; });
 
-  ReadAll();
-  for (auto& [list, text] : lists) EXPECT_TRUE(Names(text, "Ben")) << list;
+  RecordAllLists();
+  for (auto& [list, text] : lists) EXPECT_TRUE(ContainsName(text, "Ben")) << list;
   ben.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
-  ReadAll();
-  for (auto& [list, text] : lists) EXPECT_TRUE(Names(text, "Marlo") && !Names(text, "Ben")) << list;
+  RecordAllLists();
+  for (auto& [list, text] : lists)
+    EXPECT_TRUE(ContainsName(text, "Marlo") && !ContainsName(text, "Ben")) << list;
 }

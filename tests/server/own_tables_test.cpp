@@ -7,7 +7,7 @@
 #include "tests/server/guest.hpp"
 
 TEST(OwnTables, ATownStartsWithoutAGiftCodeAndWithOneGuildLevel) {
-  const std::string content = OwnContent();
+  const std::string content = CopyContentForEdits();
   EditTable(content, "giftcode", [](auto& rows) { rows.erase(rows.begin()); });
   EditTable(content, "guildlevellist", [](auto& rows) { rows.resize(1); });
   GameServer server({.content = content});

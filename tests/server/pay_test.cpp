@@ -25,13 +25,13 @@ struct ServerPay : testing::Test {
     auto order = Order(product, price);
     return Json::Object({{"receipt", order->cporderid + ":" + order->accesskey}}).Write();
   }
-  static bool Show(Guest& who, const std::string& proof) {
+  static bool ShowReceipt(Guest& who, const std::string& proof) {
     return who
         .Ask<CS_PacketSdkBalanceRes, CS_PacketSdkBalanceReq>(
             [&](auto& request) { request.json = Bytes(proof); })
         ->btransferred;
   }
-  bool Takes(int level) {
+  bool TakeVipGift(int level) {
     return ada.Ask<CS_PacketVipOnceRewardGetRes, CS_PacketVipOnceRewardGetReq>(
                   [&](auto& request) { request.viplevel = level; })
                ->res == kFine;
@@ -53,31 +53,31 @@ TEST_F(ServerPay, AReceiptCreditsItsOwnerOnce) {
   const std::string receipt = Receipt("gems300", 30);
   for (auto* forged : {"", "[]", "{}", R"({"receipt":"1"})", R"({"receipt":"1:"})", R"({"receipt":"0:"})",
                        R"({"receipt":"1:x"})", R"({"receipt":"2147483647:x"})"})
-    EXPECT_FALSE(Show(ada, forged)) << forged;
-  EXPECT_FALSE(Show(ben, receipt));
+    EXPECT_FALSE(ShowReceipt(ada, forged)) << forged;
+  EXPECT_FALSE(ShowReceipt(ben, receipt));
   EXPECT_EQ(Diamonds(), before);
-  EXPECT_TRUE(Show(ada, receipt) && Show(ada, receipt));
-  EXPECT_FALSE(Show(ben, receipt));
+  EXPECT_TRUE(ShowReceipt(ada, receipt) && ShowReceipt(ada, receipt));
+  EXPECT_FALSE(ShowReceipt(ben, receipt));
   EXPECT_EQ(Diamonds(), before + 2 * 300 + 15);
   EXPECT_EQ(BaseValue(&PacketBaseInfo::mcash, ben.usersn), bens);
-  Show(ada, Receipt("gems300", 30));
+  ShowReceipt(ada, Receipt("gems300", 30));
   EXPECT_EQ(Diamonds(), before + 3 * 300 + 30) << "only the first is doubled";
   EXPECT_NE(Order("gems300", 1)->respcode, 0);
   EXPECT_NE(Order("moon", 30)->respcode, 0);
 }
 
 TEST_F(ServerPay, VipGiftsAreGivenOncePerReachedLevel) {
-  for (int level : {-2, -1, 0, 1}) EXPECT_FALSE(Takes(level)) << level;
-  Show(ada, Receipt("gems300", 30));
+  for (int level : {-2, -1, 0, 1}) EXPECT_FALSE(TakeVipGift(level)) << level;
+  ShowReceipt(ada, Receipt("gems300", 30));
   EXPECT_EQ(BaseValue(&PacketBaseInfo::vip), 2);
-  for (int level : {-1, 0, 1, 2}) EXPECT_TRUE(Takes(level) && !Takes(level)) << level;
-  for (int level : {-2, 3, INT32_MAX}) EXPECT_FALSE(Takes(level)) << level;
+  for (int level : {-1, 0, 1, 2}) EXPECT_TRUE(TakeVipGift(level) && !TakeVipGift(level)) << level;
+  for (int level : {-2, 3, INT32_MAX}) EXPECT_FALSE(TakeVipGift(level)) << level;
   Time::Turn(kDay);
-  EXPECT_TRUE(Takes(-1)) << "the next day's present";
+  EXPECT_TRUE(TakeVipGift(-1)) << "the next day's present";
 }
 
 TEST_F(ServerPay, AMonthCardPaysThirtyDaysEvenWhileOffline) {
-  Show(ada, Receipt("month1", 25));
+  ShowReceipt(ada, Receipt("month1", 25));
   auto info = [&] { return ada.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>(); };
   auto sent = [&] {
     int diamonds = 0;
@@ -113,7 +113,7 @@ TEST_F(ServerPay, GoldAndHeartsCostMoreWithEachPurchaseOfADay) {
 TEST_F(ServerPay, APlatformAccountOpensOnlyWithItsOwnSecret) {
   constexpr const char* kRouter = "127.0.0.7";
   auto signIn = [&](const char* secret, const char* json, const char* name = "sol") {
-    return Line(server.Port(), kRouter)
+    return RawConnection(server.Port(), kRouter)
         .Ask<CS_PacketLoginLoginRes, CS_PacketLoginLoginReq>(
             [&](auto& request) { request.username = name, request.passwd = secret, request.json = json; });
   };

@@ -38,7 +38,7 @@ using namespace Server;
 using enum RANK_TYPE;
 
 // Resets the data to those of an older server, which gave inhabitants no past deeds.
-void MakeOld(GameServer& server) {
+void ResetToOldServer(GameServer& server) {
   auto& store = server.store;
   for (Session* one : Inhabitants::All(server)) {
     one->My<Kept::Inhabitant>() = {};
@@ -219,13 +219,13 @@ struct Town {
 
 }  // namespace
 
-TEST(People, AreTheSameInEveryListAlsoFromAnOldDatabase) {
+TEST(InhabitantsData, AgreeInEveryListAlsoFromAnOldDatabase) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
   {
     Town town(file);
     town.CompareAll();
-    town.server.Do([&] { MakeOld(town.server); });
+    town.server.Do([&] { ResetToOldServer(town.server); });
   }
   Town(file).CompareAll();
   Time::UseSystemClock();

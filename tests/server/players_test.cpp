@@ -65,13 +65,13 @@ struct ServerPlayers : testing::Test {
         })
         ->res;
   }
-  std::shared_ptr<PacketUserInfo> Self() {
+  std::shared_ptr<PacketUserInfo> OwnInfo() {
     auto self = ada.Ask<CS_PacketUserinfoSelfRes, CS_PacketUserinfoSelfReq>()->userinfo;
     ada.Heard<CS_PacketUpdateInfoRes>();
     return self;
   }
-  std::shared_ptr<PacketItemInfo> Owned(int code) {
-    auto self = Self();
+  std::shared_ptr<PacketItemInfo> FindItem(int code) {
+    auto self = OwnInfo();
     auto found = std::ranges::find(self->iteminfo, code, &PacketItemInfo::itemcode);
     return found == self->iteminfo.end() ? nullptr : *found;
   }
@@ -88,7 +88,7 @@ struct ServerPlayers : testing::Test {
 };
 
 TEST_F(ServerPlayers, ARefusedRequestChangesAndSendsNothing) {
-  const std::string before = Self()->Encode();
+  const std::string before = OwnInfo()->Encode();
   bool ran = false;
   EXPECT_EQ(RunAsRequest([&](Session& player) {
               Bag::Give(server, player.usersn, kTimedWig, 7);
@@ -102,7 +102,7 @@ TEST_F(ServerPlayers, ARefusedRequestChangesAndSendsNothing) {
   EXPECT_TRUE(ada.Heard<CS_PacketUpdateInfoRes>().empty());
   EXPECT_TRUE(ada.Heard<CS_PacketUpdateBagRes>().empty());
   EXPECT_TRUE(ada.Heard<CS_PacketRedPointRes>().empty());
-  EXPECT_EQ(Self()->Encode(), before);
+  EXPECT_EQ(OwnInfo()->Encode(), before);
   EXPECT_FALSE(ran);
   server.Do([&] {
     EXPECT_EQ(server.accounts.Find("somebody"), 0);
@@ -116,11 +116,11 @@ TEST_F(ServerPlayers, OtherPlayersCannotSeeThePurse) {
                      [&](auto& request) { request.targetsn = ada.usersn; })
                   ->baseinfo;
   EXPECT_EQ(std::tuple(seen->nick, seen->gcash, seen->mcash), std::tuple("Ada", 0, 0));
-  EXPECT_EQ(Self()->baseinfo->gcash, 2000);
+  EXPECT_EQ(OwnInfo()->baseinfo->gcash, 2000);
 }
 
 TEST_F(ServerPlayers, ThePortraitShowsTheWornHair) {
-  auto hair = [&] { return Likeness::Of(Self()->baseinfo->icon).hair; };
+  auto hair = [&] { return Likeness::Of(OwnInfo()->baseinfo->icon).hair; };
   const int own = hair();
   Give(kTimedWig, 1);
   Wear(kTimedWig);
@@ -169,10 +169,10 @@ TEST_F(ServerPlayers, NewPlayersDoNotOwnAnyPrizeForever) {
 TEST_F(ServerPlayers, AnOutfitAndTheClothesItCoversReplaceEachOther) {
   constexpr int kDress = 20003, kTee = 20420, kJoggers = 20700, kSneakers = 20846;
   for (int code : {kSneakers, kJoggers, kDress}) Wear(code);
-  EXPECT_FALSE(Owned(kJoggers)->inuse);
+  EXPECT_FALSE(FindItem(kJoggers)->inuse);
   for (int code : {kTee, kJoggers}) Wear(code);
-  EXPECT_FALSE(Owned(kDress)->inuse);
-  for (int code : {kTee, kJoggers, kSneakers}) EXPECT_TRUE(Owned(code)->inuse) << code;
+  EXPECT_FALSE(FindItem(kDress)->inuse);
+  for (int code : {kTee, kJoggers, kSneakers}) EXPECT_TRUE(FindItem(code)->inuse) << code;
 }
 
 TEST_F(ServerPlayers, InvalidAmountsDoNotChangeThePurse) {
@@ -182,16 +182,16 @@ TEST_F(ServerPlayers, InvalidAmountsDoNotChangeThePurse) {
   EXPECT_NE(
       RunAsRequest([](Session& player) { Wallet::Pay(player, MONEYTYPE::GCASH, -1, ERROR_WISH_NO_MONEY); }),
       ERROR_NONE);
-  const int gold = Self()->baseinfo->gcash;
+  const int gold = OwnInfo()->baseinfo->gcash;
   EXPECT_EQ(Give(kGold, 5), ERROR_NONE);
-  EXPECT_EQ(Self()->baseinfo->gcash, gold + 5);
-  EXPECT_FALSE(Owned(kGold));
+  EXPECT_EQ(OwnInfo()->baseinfo->gcash, gold + 5);
+  EXPECT_FALSE(FindItem(kGold));
 }
 
 TEST_F(ServerPlayers, MoneyBeyondAFullPurseWaitsInTheMail) {
-  const int gold = Self()->baseinfo->gcash;
+  const int gold = OwnInfo()->baseinfo->gcash;
   EXPECT_EQ(Give(kGold, INT32_MAX), ERROR_NONE);
-  EXPECT_EQ(Self()->baseinfo->gcash, INT32_MAX);
+  EXPECT_EQ(OwnInfo()->baseinfo->gcash, INT32_MAX);
   server.Do([&] {
     auto& letters = server.store.Get<Kept::Mailbox>(ada.usersn).letters;
     ASSERT_EQ(letters.size(), 1u);
@@ -203,7 +203,7 @@ TEST_F(ServerPlayers, MoneyBeyondAFullPurseWaitsInTheMail) {
 TEST_F(ServerPlayers, SeveralLevelUpsAreRewardedInOneMessage) {
   std::vector<PlayerLevelInfo> levels;
   server.Do([&] { levels = server.Rows<PlayerLevelInfo>("playerlevellist"); });
-  auto before = Self()->baseinfo;
+  auto before = OwnInfo()->baseinfo;
   server.Do([&] { Experience::Give(server, ada.usersn, levels[0].exp + levels[1].exp + 7); });
   auto pushes = ada.Heard<CS_PacketUpdateInfoRes>();
   ASSERT_EQ(pushes.size(), 1u);
@@ -217,18 +217,18 @@ TEST_F(ServerPlayers, SeveralLevelUpsAreRewardedInOneMessage) {
     EXPECT_EQ(Experience::Give(server, ada.usersn, INT32_MAX), std::ssize(levels));
     EXPECT_EQ(Experience::GiveCharm(server, ada.usersn, server.Rows<int>("charmlevellist")[0]), 2);
   });
-  EXPECT_EQ(Self()->baseinfo->exp, levels.back().exp);
-  EXPECT_GT(Self()->baseinfo->mcash, before->mcash);
+  EXPECT_EQ(OwnInfo()->baseinfo->exp, levels.back().exp);
+  EXPECT_GT(OwnInfo()->baseinfo->mcash, before->mcash);
 }
 
 TEST_F(ServerPlayers, HeartsRegrowUpToTheirLimit) {
   const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
   server.Do([&] { EXPECT_TRUE(Hearts::Take(server, ada.usersn, 3)); });
-  EXPECT_EQ(Self()->baseinfo->nexttili, Now() + seconds);
+  EXPECT_EQ(OwnInfo()->baseinfo->nexttili, Now() + seconds);
   Time::Turn(seconds * 2.5);
-  EXPECT_EQ(Self()->baseinfo->tili, most - 1);
+  EXPECT_EQ(OwnInfo()->baseinfo->tili, most - 1);
   Time::Turn(kDay);
-  EXPECT_EQ(Self()->baseinfo->tili, most);
+  EXPECT_EQ(OwnInfo()->baseinfo->tili, most);
 }
 
 TEST_F(ServerPlayers, HeartsOfANewPlayerLastForAnEvening) {
@@ -246,14 +246,14 @@ TEST_F(ServerPlayers, TimedItemsAddUpAndExpire) {
   Give(kTimedWig, 1);
   EXPECT_EQ(Wear(kTimedWig), ERROR_NONE);
   Time::Turn(3 * kDay - 10);
-  EXPECT_TRUE(Owned(kTimedWig));
+  EXPECT_TRUE(FindItem(kTimedWig));
   Time::Turn(20);
-  EXPECT_FALSE(Owned(kTimedWig));
+  EXPECT_FALSE(FindItem(kTimedWig));
   EXPECT_EQ(Wear(kTimedWig), ERROR_ITEM_EQUIP_NOITEM);
   Give(kTimedWig, Bag::kForEver);
   Give(kTimedWig, 1);
   Time::Turn(400 * kDay);
-  EXPECT_TRUE(Owned(kTimedWig));
+  EXPECT_TRUE(FindItem(kTimedWig));
 }
 
 TEST_F(ServerPlayers, ExpiredItemsAreReportedOnceInOneLine) {
@@ -264,9 +264,9 @@ TEST_F(ServerPlayers, ExpiredItemsAreReportedOnceInOneLine) {
     return all;
   };
   Give(kDrum, 1);
-  Self();  // starts to watch for expiring items
+  OwnInfo();  // starts to watch for expiring items
   Time::Turn(kDay + 10);
-  Self();
+  OwnInfo();
   EXPECT_EQ(lines(), "Run out: Flying Drum. Off to the shop?\n");
   EXPECT_EQ(lines(), "");
 
@@ -276,7 +276,7 @@ TEST_F(ServerPlayers, ExpiredItemsAreReportedOnceInOneLine) {
   Time::Turn(60 * kDay);
   for (int jobs = 0; jobs < 3; ++jobs) server.Do([] {});
   server.Do([&] { server.Enter(*away, 1); });
-  Self();
+  OwnInfo();
   Give(kThrone, 1);
   EXPECT_TRUE(lines().starts_with("Run out: Kettle Scooter, Cream Feather Wings and "))
       << "not what she has anew";
@@ -302,8 +302,8 @@ TEST_F(ServerPlayers, OnlyOneRideIsInUseAtATime) {
   Give(kDrum, Bag::kForEver);
   Wear(kScooter);
   Wear(kDrum);
-  EXPECT_FALSE(Owned(kScooter)->inuse);
-  EXPECT_TRUE(Owned(kDrum)->inuse);
+  EXPECT_FALSE(FindItem(kScooter)->inuse);
+  EXPECT_TRUE(FindItem(kDrum)->inuse);
 }
 
 }  // namespace

@@ -46,7 +46,7 @@ class Program {
   pid_t process = 0;
 };
 
-std::string NewTown() {
+std::string NewTownOptions() {
   return "--port 0 --http 0 --voice 0 --database " + Device::persistentPath + "/server.db";
 }
 
@@ -69,19 +69,19 @@ TEST(ServerProgram, ExplainsItsOptionsAndRefusesOthers) {
 }
 
 TEST(ServerProgram, ExitsWhenItCannotPrintItsAddress) {
-  EXPECT_EQ(Program(NewTown() + " >/dev/full").Wait(), 1);
+  EXPECT_EQ(Program(NewTownOptions() + " >/dev/full").Wait(), 1);
 }
 
 TEST(ServerProgram, AcceptsManyConnectionsDespiteALowFileLimit) {
-  Program program(NewTown(), "ulimit -Sn 64;");
+  Program program(NewTownOptions(), "ulimit -Sn 64;");
   const int port = program.Port();
-  std::deque<Line> friends;
+  std::deque<RawConnection> friends;
   for (int i = 0; i < 90; ++i) friends.emplace_back(port).Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
 }
 
 // The operator, players at home and players on the internet connect to different hosts.
 TEST(ServerProgram, GivesEachClientTheHostThatItConnectedTo) {
-  Program program(NewTown() + " --address 203.0.113.7");
+  Program program(NewTownOptions() + " --address 203.0.113.7");
   const std::string start = program.NextLine(), place = "http://203.0.113.7:";
   const int port = std::stoi(start.substr(start.find("203.0.113.7:") + 12));
   const int web = std::stoi(start.substr(start.find(place) + place.size()));
@@ -93,7 +93,7 @@ TEST(ServerProgram, GivesEachClientTheHostThatItConnectedTo) {
     for (auto at = gateway.find("http://"); at != gateway.npos; at = gateway.find("http://", at + 1))
       EXPECT_EQ(gateway.find(Format("http://{0}:{1}/", host, web), at), at) << gateway.substr(at, 40);
 
-    Line line(port);
+    RawConnection line(port);
     line.host = host;
     line.EnterAsGuest(1, Format("a phone with the number {0}", ++device));
     EXPECT_EQ((line.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->ip), host);
@@ -102,12 +102,12 @@ TEST(ServerProgram, GivesEachClientTheHostThatItConnectedTo) {
 }
 
 TEST(ServerProgram, ConfirmedChangesSurviveAKill) {
-  const std::string options = NewTown();
+  const std::string options = NewTownOptions();
   constexpr int kChanges = 20, kFirst = 1000;  // higher than any real guide unit
   std::vector<int> confirmed;
   for (int life = 0; life < 3; ++life) {
     auto program = std::make_unique<Program>(options);
-    Line line(program->Port());
+    RawConnection line(program->Port());
     if (life == 1) EXPECT_EQ(Program(options).Wait(), 1) << "a second server on the same file";
     line.EnterAsGuest();
     EXPECT_EQ((line.Ask<CS_PacketIntroInfoRes, CS_PacketIntroInfoReq>()->introlist), confirmed);

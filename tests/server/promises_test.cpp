@@ -27,7 +27,7 @@ namespace {
 using namespace Qm;
 using namespace Server;
 
-int Neighbour(GameServer& server, const char* nick) {
+int FindInhabitant(GameServer& server, const char* nick) {
   int usersn = 0;
   server.Do([&] { usersn = Inhabitants::Named(server, nick).usersn; });
   return usersn;
@@ -38,7 +38,7 @@ std::ptrdiff_t CountParcels(GameServer& server, int usersn) {
                                [](auto& letter) { return !letter->head->pid.empty(); });
 }
 
-void JoinAGroup(GameServer&, Guest& guest) {
+void JoinGroupPurchase(GameServer&, Guest& guest) {
   const auto sale = guest.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>();
   for (auto& offer : sale->shopinfo)
     if (offer->type == ZHEKOU_SHOPTYPE::ZHEKOU_TUANGOU)
@@ -47,7 +47,7 @@ void JoinAGroup(GameServer&, Guest& guest) {
 
 void AskForAHoodie(GameServer& server, Guest& guest) {
   constexpr int kHoodieForAWeek = 204001;
-  const int neighbour = Neighbour(server, "Solmi");
+  const int neighbour = FindInhabitant(server, "Solmi");
   guest.Send<CS_PacketItemShopTakeReq>([&](auto& request) {
     request.targetsn = neighbour;
     request.shopbatch = std::make_shared<ShopBatch>();
@@ -56,30 +56,30 @@ void AskForAHoodie(GameServer& server, Guest& guest) {
   });
 }
 
-void ApplyToTheBells(GameServer& server, Guest& guest) {
+void ApplyToInhabitantsGuild(GameServer& server, Guest& guest) {
   int bells = 0;
   server.Do([&] { bells = Guilds::Of(server, Inhabitants::Named(server, "Kofimbo").usersn); });
   guest.Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = bells; });
 }
 
-void FoundAGuild(GameServer&, Guest& guest) {
+void CreateGuild(GameServer&, Guest& guest) {
   guest.Send<CS_PacketGuildCreateReq>([](auto& request) { request.name = "Roof Cats"; });
 }
 
 void InviteIntoAGuild(GameServer& server, Guest& guest) {
   server.Do([&] { Guilds::Found(server, guest.usersn, "Moon Cats", ""); });
-  const int neighbour = Neighbour(server, "Pazzu");
+  const int neighbour = FindInhabitant(server, "Pazzu");
   guest.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = neighbour; });
 }
 
-void AskToPart(GameServer& server, Guest& guest) {
-  const int partner = Neighbour(server, "Theolo");
+void AskInhabitantToSeparate(GameServer& server, Guest& guest) {
+  const int partner = FindInhabitant(server, "Theolo");
   server.Do([&] { Couples::Join(server, guest.usersn, partner, "Ours"); });
   guest.Send<CS_PacketCoupleSeprateReq>();
 }
 
 void Follow(GameServer& server, Guest& guest) {
-  const int neighbour = Neighbour(server, "Solmi");
+  const int neighbour = FindInhabitant(server, "Solmi");
   guest.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = neighbour; });
 }
 
@@ -98,23 +98,23 @@ void StayForSixMinutes(GameServer& server, Guest& guest) {
   for (int i = 0; i < 6; ++i) Time::Turn(kMinute), server.Do([] {});
 }
 
-struct Promise {
+struct PendingEvent {
   const char* what;
   void (*ask)(GameServer&, Guest&);
   std::ptrdiff_t (*come)(GameServer&, int usersn);  // returns the amount received so far
   std::ptrdiff_t all;
 };
-const Promise kPromises[] = {
+const PendingEvent kPromises[] = {
     {"a gift for five minutes in the game", StayForSixMinutes,
      [](GameServer& server, int usersn) {
        return std::ptrdiff_t{server.store.Get<Kept::TasksOfDay>(usersn).secondsOnline >= 5 * kMinute};
      },
      1},
-    {"a group's goods, or its money", JoinAGroup, CountParcels, 1},
+    {"a group's goods, or its money", JoinGroupPurchase, CountParcels, 1},
     {"a gift that was asked for", AskForAHoodie, CountParcels, 1},
-    {"a place in a guild of the town", ApplyToTheBells,
+    {"a place in a guild of the town", ApplyToInhabitantsGuild,
      [](GameServer& server, int usersn) { return std::ptrdiff_t{Guilds::Of(server, usersn) != 0}; }, 1},
-    {"neighbours for a new guild", FoundAGuild,
+    {"neighbours for a new guild", CreateGuild,
      [](GameServer& server, int usersn) {
        return std::ssize(Guilds::Find(server, Guilds::Of(server, usersn))->applicants);
      },
@@ -124,7 +124,7 @@ const Promise kPromises[] = {
        return std::ssize(Guilds::Find(server, Guilds::Of(server, usersn))->members) - 1;
      },
      1},
-    {"a parting", AskToPart,
+    {"a parting", AskInhabitantToSeparate,
      [](GameServer& server, int usersn) { return std::ptrdiff_t{!Couples::Of(server, usersn)}; }, 1},
     {"a friend who follows back", Follow,
      [](GameServer& server, int usersn) {
@@ -140,7 +140,7 @@ const Promise kPromises[] = {
 };
 
 void HandOutARedPacket(GameServer& server, Guest& guest) {
-  const int neighbour = Neighbour(server, "Theolo");
+  const int neighbour = FindInhabitant(server, "Theolo");
   server.Do([&] {
     Players::Base(server, guest.usersn).mcash = 1000;
     const int couple = Couples::Join(server, guest.usersn, neighbour, "Ours");
@@ -163,43 +163,43 @@ void WishForRoses(GameServer&, Guest& guest) {
   });
 }
 
-void AskAPlayerToPart(GameServer& server, Guest& guest) {
+void AskPlayerToSeparate(GameServer& server, Guest& guest) {
   const Guest partner(server, "Ben");
   server.Do([&] { Couples::Join(server, guest.usersn, partner.usersn, "Yours"); });
   guest.Send<CS_PacketCoupleSeprateReq>();
 }
 
 // Rewards and events that are due at a stored time.
-const Promise kInTime[] = {
+const PendingEvent kInTime[] = {
     {"diamonds that nobody has caught", HandOutARedPacket,
      [](GameServer& server, int usersn) { return std::ptrdiff_t{Players::Base(server, usersn).mcash}; },
      1000},
     {"a wish that is granted", WishForRoses, CountParcels, 1},
-    {"the end of a wish to part", AskAPlayerToPart,
+    {"the end of a wish to part", AskPlayerToSeparate,
      [](GameServer& server, int usersn) {
        return std::ptrdiff_t{Couples::Get(server, Couples::Of(server, usersn)).partings.empty()};
      },
      1},
 };
 
-struct Stop {
+struct ServerStop {
   const char* how;
   int after, off;  // seconds before the stop; seconds until the restart
   bool isKill;
 };
 
-struct Promises : BeginsOn, testing::TestWithParam<Stop> {
-  Promises() : BeginsOn({.year = 2026, .month = 6, .day = 2, .hour = 12}) { Time::Turn(0); }
-  ~Promises() override { Time::UseSystemClock(); }
+struct PendingEvents : StartDate, testing::TestWithParam<ServerStop> {
+  PendingEvents() : StartDate({.year = 2026, .month = 6, .day = 2, .hour = 12}) { Time::Turn(0); }
+  ~PendingEvents() override { Time::UseSystemClock(); }
 
-  static void Pass(GameServer& server, int seconds) {
+  static void PassTime(GameServer& server, int seconds) {
     for (int i = 0; i < seconds; i += 2) {
       Time::Turn(2);
       server.Do([] {});
     }
   }
   // Copies the database as a killed server would leave it.
-  std::string Copy() {
+  std::string CopyDatabase() {
     const std::string copy = file + ".killed";
     for (auto* part : {"", "-wal"}) {
       std::filesystem::remove(copy + part);
@@ -212,7 +212,7 @@ struct Promises : BeginsOn, testing::TestWithParam<Stop> {
 
 }  // namespace
 
-TEST_P(Promises, AreKeptOnceAcrossServerRestarts) {
+TEST_P(PendingEvents, HappenOnceAcrossServerRestarts) {
   const auto stop = GetParam();
   std::vector<int> players;
   {
@@ -228,8 +228,8 @@ TEST_P(Promises, AreKeptOnceAcrossServerRestarts) {
       promise.ask(server, guest);
       players.push_back(guest.usersn);
     }
-    Pass(server, stop.after);
-    if (stop.isKill) file = Copy();
+    PassTime(server, stop.after);
+    if (stop.isKill) file = CopyDatabase();
     server.Do([&] {
       for (int usersn : players) server.Leave(*server.FindPlayer(usersn));
     });
@@ -237,7 +237,7 @@ TEST_P(Promises, AreKeptOnceAcrossServerRestarts) {
   Time::Turn(stop.off);
   for (int start = 0; start < 2; ++start) {
     GameServer server({.database = file});
-    Pass(server, 90);
+    PassTime(server, 90);
     server.Do([&] {
       for (std::size_t i = 0; i < players.size(); ++i)
         EXPECT_EQ(kPromises[i].come(server, players[i]), kPromises[i].all)
@@ -246,9 +246,9 @@ TEST_P(Promises, AreKeptOnceAcrossServerRestarts) {
   }
 }
 
-TEST(PromisesInTime, AreKeptWhenMadeUnderAFastClock) {
+TEST(ScheduledEvents, HappenInTimeWhenBegunUnderAFastClock) {
   constexpr std::int64_t kAhead = 40'000LL * kDay;
-  const BeginsOn noon({.year = 2026, .month = 6, .day = 2, .hour = 12});
+  const StartDate noon({.year = 2026, .month = 6, .day = 2, .hour = 12});
   Time::Turn(0);
   GameServer server;
   std::deque<Guest> guests;
@@ -264,8 +264,8 @@ TEST(PromisesInTime, AreKeptWhenMadeUnderAFastClock) {
   Time::UseSystemClock();
 }
 
-INSTANTIATE_TEST_SUITE_P(Stops, Promises,
-                         testing::Values(Stop{"AtOnce", 0, 0, false}, Stop{"ByAKill", 0, 0, true},
-                                         Stop{"HalfwayByAKill", 10, 0, true},
-                                         Stop{"ForTwoDays", 0, 2 * kDay, false}),
+INSTANTIATE_TEST_SUITE_P(Stops, PendingEvents,
+                         testing::Values(ServerStop{"AtOnce", 0, 0, false}, ServerStop{"ByAKill", 0, 0, true},
+                                         ServerStop{"HalfwayByAKill", 10, 0, true},
+                                         ServerStop{"ForTwoDays", 0, 2 * kDay, false}),
                          [](auto& stop) { return stop.param.how; });

@@ -28,7 +28,7 @@ using enum ret_error_code;
 constexpr const char* kPassword = "their password";
 constexpr int kRose = 25001;
 
-int CreateCharacter(GameServer& server, Line& line, const std::string& nick) {
+int CreateCharacter(GameServer& server, RawConnection& line, const std::string& nick) {
   line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([&](auto& request) {
     request.nick = nick;
     request.gender = GENDER::GENDER_FEMALE;
@@ -47,17 +47,17 @@ struct Friend {
     usersn = CreateCharacter(server, line, nick);
     EXPECT_LT(usersn, 100'000) << nick << " is an inhabitant's name";
   }
-  void Enter(Line& line) {
+  void Enter(RawConnection& line) {
     EXPECT_EQ(line.SignIn(nick, kPassword), ERROR_NONE);
     line.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = 1; });
   }
   template <class Request>
   void Do(std::function<void(Request&)> fill = nullptr) {  // returns when the request is handled
-    line.Say<Request>(fill);
+    line.SendRequest<Request>(fill);
     line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   }
   const std::string nick;
-  Line line;
+  RawConnection line;
   int usersn = 0;
 };
 
@@ -67,7 +67,7 @@ class Strangers {
   Strangers(GameServer& server, std::vector<int> targets, int guild, int photo, int room)
       : server(server), targets(std::move(targets)), guild(guild), photo(photo), room(room) {
     for (int i = 0; i < kStrangers; ++i)
-      threads.emplace_back([this, address = Format("127.0.0.{0}", 2 + i)] { Live(address); });
+      threads.emplace_back([this, address = Format("127.0.0.{0}", 2 + i)] { RepeatAttacks(address); });
   }
   ~Strangers() {
     isOver = true;
@@ -79,29 +79,30 @@ class Strangers {
  private:
   static constexpr int kStrangers = 4;
 
-  void Live(const std::string& address) {
+  void RepeatAttacks(const std::string& address) {
     constexpr std::size_t kLines = 120;
-    std::deque<Line> held;
+    std::deque<RawConnection> held;
     for (int turn = 0; !isOver; ++turn) {
       while (held.size() > kLines) held.pop_front();
       try {
         Guess(held.emplace_back(server.Port(), address.c_str()), turn);
-        Bother(held.emplace_back(server.Port(), address.c_str()), address, turn);
+        SendSpam(held.emplace_back(server.Port(), address.c_str()), address, turn);
         ++deeds;
       } catch (const std::runtime_error&) {  // the server has disconnected the stranger
       }
     }
     --running;
   }
-  static void Guess(Line& line, int turn) {
-    line.Say<CS_PacketLoginRegisterReq>([&](auto& request) {
+  static void Guess(RawConnection& line, int turn) {
+    line.SendRequest<CS_PacketLoginRegisterReq>([&](auto& request) {
       request.username = Format("stranger.{0}", turn);
       request.passwd = kPassword;
     });
     for (auto* name : {"Ada", "Ben", "Cleo", "Dora", "Gus"})
-      line.Say<CS_PacketLoginLoginReq>([&](auto& request) { request.username = name, request.passwd = "?"; });
+      line.SendRequest<CS_PacketLoginLoginReq>(
+          [&](auto& request) { request.username = name, request.passwd = "?"; });
   }
-  void Bother(Line& line, const std::string& address, int turn) {
+  void SendSpam(RawConnection& line, const std::string& address, int turn) {
     constexpr int kAccounts = 40;
     const auto result = line.EnterAsGuest(1, Format("the device {0} of {1}", turn % kAccounts, address));
     if (result != ERROR_NONE && result != ERROR_ENTERGAME_NO_CHAR) return;  // the address has enough accounts
@@ -110,17 +111,17 @@ class Strangers {
     rose->shopid = {kRose * 10 + 1};
     rose->buycnt = {1};
     for (int target : targets) {
-      line.Say<CS_PacketChatPrivateReq>(
+      line.SendRequest<CS_PacketChatPrivateReq>(
           [&](auto& request) { request.targetsn = target, request.content = "Buy gold"; }, 10);
-      line.Say<CS_PacketItemShopTakeReq>(
+      line.SendRequest<CS_PacketItemShopTakeReq>(
           [&](auto& request) { request.targetsn = target, request.shopbatch = rose; });
-      line.Say<CS_PacketCoupleConfessionReq>(
+      line.SendRequest<CS_PacketCoupleConfessionReq>(
           [&](auto& request) { request.targetsn = target, request.content = "Buy gold"; });
-      line.Say<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = target; });
-      line.Say<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = target; }, 10);
+      line.SendRequest<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = target; });
+      line.SendRequest<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = target; }, 10);
     }
-    line.Say<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guild; });
-    line.Say<CS_PacketEvaluateMediaReq>(
+    line.SendRequest<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guild; });
+    line.SendRequest<CS_PacketEvaluateMediaReq>(
         [&](auto& request) {
           request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
           request.media_type = MEDIA_TYPE::MEDIA_PHOTO;
@@ -128,8 +129,8 @@ class Strangers {
           request.content = "Buy gold";
         },
         20);
-    line.Say<CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = room; }, 10);
-    line.Say<CS_PacketRoomGetUdpAddrReq>(nullptr, 10);
+    line.SendRequest<CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = room; }, 10);
+    line.SendRequest<CS_PacketRoomGetUdpAddrReq>(nullptr, 10);
     auto place = line.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>();
     auto scrambled = [](int value) {
       return MediaForm::Scrambled(std::to_string(value), MediaForm::kUsualKey);
@@ -143,7 +144,7 @@ class Strangers {
     form.file = {
         .field = "upfile", .name = "gold.jpg", .type = "image/jpeg", .bytes = std::string(9999, 'g')};
     HttpStream(form).ReadAll();
-    line.Say<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Buy gold"; });
+    line.SendRequest<CS_PacketRoomCreateReq>([](auto& request) { request.roomname = "Buy gold"; });
     line.Ask<CS_PacketLoginPingRes, CS_PacketLoginPingReq>();
   }
 
@@ -157,7 +158,7 @@ class Strangers {
 
 // Four friends dance, and send presents to Gus, who is offline. Returns the scores, and what each player
 // has afterwards.
-std::string AnHour(bool withStrangers) {
+std::string PlayAnHour(bool withStrangers) {
   Time::Turn(0);
   GameServer server;
   HttpServer web;
@@ -210,7 +211,7 @@ std::string AnHour(bool withStrangers) {
         });
     }
     for (auto& dancer : dancers)
-      dancer.line.Say<CS_PacketGameEndReq>([](auto& request) { request.score = 1; });
+      dancer.line.SendRequest<CS_PacketGameEndReq>([](auto& request) { request.score = 1; });
     for (auto& dancer : dancers) {
       story += "\nThe round's result:";
       if (auto results = dancer.line.Hear<CS_PacketGameEndRes>())
@@ -236,7 +237,7 @@ std::string AnHour(bool withStrangers) {
     sender.Do<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guild; });
   }
 
-  Line phone(server.Port());
+  RawConnection phone(server.Port());
   gus->Enter(phone);
   auto fromFriends = [&](const char* what, auto& list, auto sender) {
     const auto count = std::ranges::count_if(
@@ -261,6 +262,6 @@ std::string AnHour(bool withStrangers) {
   return story;
 }
 
-TEST(Strangers, AttacksDoNotAffectDancingPlayers) { EXPECT_EQ(AnHour(true), AnHour(false)); }
+TEST(Strangers, AttacksDoNotAffectDancingPlayers) { EXPECT_EQ(PlayAnHour(true), PlayAnHour(false)); }
 
 }  // namespace

@@ -93,9 +93,9 @@ TEST_F(ServerTown, OfManyWalksOnlyTheFirstAndTheLastAreSent) {
 
 TEST_F(ServerTown, PendingNewsIsSentBeforeAnswersAndDisconnects) {
   Guest cleo(server, "Cleo"), dora(server, "Dora");
-  server.Do([&] { Inhabitants::Take(server, 1000); });  // clears the square of inhabitants
+  server.Do([&] { Inhabitants::Reserve(server, 1000); });  // clears the square of inhabitants
   for (Guest* each : {&cleo, &dora}) each->Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
-  Line line(server.Port());
+  RawConnection line(server.Port());
   line.EnterAsGuest();
   line.Ask<CS_PacketCreateCharRes, CS_PacketCreateCharReq>([](auto& request) {
     request.nick = "Milo";
@@ -112,7 +112,7 @@ TEST_F(ServerTown, PendingNewsIsSentBeforeAnswersAndDisconnects) {
   walks(ada);
   EXPECT_TRUE(isSeen(ada)) << "at once, since she is alone";
   walks(ben), walks(cleo);
-  line.Say<CS_PacketLoginPingReq>();
+  line.SendRequest<CS_PacketLoginPingReq>();
   EXPECT_TRUE(isSeen(ben) && isSeen(cleo)) << "with the answer, and before it";
   EXPECT_TRUE(line.Hear<CS_PacketLoginPingRes>());
   walks(dora);
@@ -151,9 +151,9 @@ TEST_F(ServerTown, AReservedInhabitantLeavesTheSquareAndReturns) {
   server.Do([&] { mika = &Inhabitants::Named(server, "Mikuli"); });
   EXPECT_GT(live(), 0u);
   server.Do([&] {
-    EXPECT_TRUE(Inhabitants::Take(*mika));
-    EXPECT_FALSE(std::ranges::count(Inhabitants::Take(server, 1000), mika));
-    EXPECT_TRUE(Inhabitants::Take(server, 1).empty());
+    EXPECT_TRUE(Inhabitants::Reserve(*mika));
+    EXPECT_FALSE(std::ranges::count(Inhabitants::Reserve(server, 1000), mika));
+    EXPECT_TRUE(Inhabitants::Reserve(server, 1).empty());
   });
   EXPECT_EQ(HeardOf<CS_PacketLeaveUserRes>(ada, mika->usersn).size(), 1u);
   EXPECT_EQ(live(), 0u);
@@ -189,7 +189,7 @@ TEST_F(ServerTown, SeatedPlayersMakeNoGesturesAndStandUpInFreePlaces) {
   EXPECT_TRUE(HeardOf<CS_PacketRoomSnsActionRes>(ada, ben.usersn).empty());
 }
 
-TEST(TownsStart, SucceedsDespiteDamagedRecords) {
+TEST(ServerStart, SucceedsDespiteDamagedRecords) {
   ExpectErrors("damaged");
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
@@ -232,7 +232,7 @@ TEST(TownsStart, SucceedsDespiteDamagedRecords) {
   });
 }
 
-TEST(TownsStart, PutsInhabitantsWithManyItemsOnTheSquare) {
+TEST(ServerStart, PutsInhabitantsWithManyItemsOnTheSquare) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
   auto people = [](GameServer& server) {
@@ -260,7 +260,7 @@ TEST(TownsStart, PutsInhabitantsWithManyItemsOnTheSquare) {
   server.Do([&] { EXPECT_GT(Players::Base(server, Inhabitants::All(server)[0]->usersn).petinfo->feed, 0); });
 }
 
-TEST(TownsStart, RestoresInhabitantsNamesUnlessAPlayerHasThem) {
+TEST(ServerStart, RestoresInhabitantsNamesUnlessAPlayerHasThem) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/town.db";
   int wife = 0, husband = 0, other = 0;
@@ -300,12 +300,12 @@ TEST_F(ServerTown, InhabitantsWearOnlyItemsOfTheCatalogue) {
   });
 }
 
-TEST(TownsServers, SuggestTheServerOfFriendsThenTheLastThenTheFullest) {
+TEST(SuggestedServer, IsThatOfFriendsThenTheLastThenTheFullest) {
   constexpr int kOthers = 3, kHers = 4;
   GameServer server;
-  Line first(server.Port()), second(server.Port()), third(server.Port());
+  RawConnection first(server.Port()), second(server.Port()), third(server.Port());
   int newcomer = 0;
-  const auto suggested = [&](Line& line) {
+  const auto suggested = [&](RawConnection& line) {
     const auto guest = line.Ask<CS_PacketLoginRegisterRes, CS_PacketLoginAutoRegisterReq>(
         [](auto& request) { request.mac = "the newcomer's device"; });
     server.Do([&] { newcomer = server.accounts.Find(guest->username); });

@@ -4,7 +4,7 @@
 // Adds an upload as if it came over HTTP, within a server job.
 inline int AddUpload(Session& owner, Kept::Upload upload, std::string_view bytes) {
   upload.bytes = static_cast<int>(bytes.size());
-  Server::Uploads::Admit(owner, owner.Address(), upload);
+  Server::Uploads::CheckUpload(owner, owner.Address(), upload);
   Server::TemporaryFile file(owner.server.notes.Of<Server::MediaPlace>().folder, bytes);
   const int id = Server::Uploads::Add(owner, upload, file);
   file.Keep();

@@ -7,10 +7,12 @@
 
 namespace {
 
-struct Voice : Object {  // gets events on the voice thread, and is destroyed on the main thread
-  Voice() { ClientMsgDispatcher::Instance().Register(MH_Room, MA_RcvUdpBuffer, {this, &Voice::Hear}); }
+struct VoiceListener : Object {  // gets events on the voice thread, and is destroyed on the main thread
+  VoiceListener() {
+    ClientMsgDispatcher::Instance().Register(MH_Room, MA_RcvUdpBuffer, {this, &VoiceListener::Hear});
+  }
   void OnDestroy() override {
-    ClientMsgDispatcher::Instance().Unregister(MH_Room, MA_RcvUdpBuffer, {this, &Voice::Hear});
+    ClientMsgDispatcher::Instance().Unregister(MH_Room, MA_RcvUdpBuffer, {this, &VoiceListener::Hear});
   }
   void Hear(Args pars) { heard.push_back(pars.Get<int>(1)); }
   std::vector<int> heard;
@@ -25,7 +27,7 @@ TEST(Threads, ListenersComeAndGoWhileEventsAreRaised) {
     while (!stop) events.Dispatch(MH_Room, MA_RcvUdpBuffer, {"bytes", 5});
   });
   for (int i = 0; i < 3000; ++i) {
-    Destroy(new Voice);
+    Destroy(new VoiceListener);
     if (i % 3 == 0) std::this_thread::yield();
     if (i % 2) FinishDestroyed();
   }

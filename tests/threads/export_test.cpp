@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kRate = AudioTool::kRate, kSeconds = 2, kFrame = kRate / 4;
 
-std::vector<ExportWorkers::VoiceFrame> Hum() {
+std::vector<ExportWorkers::VoiceFrame> MakeVoiceFrames() {
   std::vector<ExportWorkers::VoiceFrame> frames;
   for (int begin = 0; begin < kSeconds * kRate; begin += kFrame) {
     int size = 2 * kFrame;
@@ -30,7 +30,7 @@ TEST(Threads, AnExportFinishesFailsOrIsCancelledCleanly) {
   namespace fs = std::filesystem;
   const fs::path folder = fs::temp_directory_path() / ("export_test_" + std::to_string(getpid()));
   ASSERT_TRUE(AudioTool::Init());
-  const auto hum = Hum();
+  const auto hum = MakeVoiceFrames();
   const auto music = AudioClip::Create("music", kSeconds * kRate, 2, kRate);
   constexpr int kToItsEnd = INT32_MAX;
   struct Case {

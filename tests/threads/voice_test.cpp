@@ -24,7 +24,7 @@ TEST(Threads, VoiceKeepsFlowingWhileItsWorkersRestart) {
                   nullptr);
     MicRecord* microphone = MicRecord::Init();
     microphone->StartRecord(nullptr, nullptr, [&](const Bytes& aac, int length, int pos, int begin, int end) {
-      probe.Echo(echo, 0);
+      probe.RecordEcho(echo, 0);
       decoder.AppendData(aac, length, pos, begin, end);
     });
     for (int frame = 0; frame < 20; ++frame) {

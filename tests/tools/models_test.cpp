@@ -24,13 +24,13 @@ class ModelsTest : public testing::Test {
     World::Clear();
     Screen::Close();
   }
-  static Node* Place(const std::string& path, Node* parent = nullptr) {
+  static Node* PlaceModel(const std::string& path, Node* parent = nullptr) {
     return Assets::Load<Template>(path + ".tmpl")->Instantiate(parent);
   }
 };
 
 TEST_F(ModelsTest, FiguresWearTheirPartsInEveryPose) {
-  Node* mika = Place("models/figure/people/mika");
+  Node* mika = PlaceModel("models/figure/people/mika");
   const auto skirt = mika->Find("pleated_skirt")->Get<SkinnedMesh>();
   ASSERT_EQ(skirt->bones.size(), 37u);
   EXPECT_EQ(skirt->bones[0], Ref<Node>(mika->Find("Bip01")));
@@ -58,7 +58,7 @@ TEST_F(ModelsTest, FiguresKeepMovingAfterAClipEnds) {
     EXPECT_THROW(build(R"({"name": "wave", "loop": false)" + std::string(next) + "}"), std::runtime_error)
         << next;
 
-  Node* mika = Place("models/figure/people/mika");
+  Node* mika = PlaceModel("models/figure/people/mika");
   const auto animator = mika->Get<Animator>();
   const Ref<Node> hand = FindBone(mika, "Bip01 R Hand");
   for (const char* clip : {"wave", "bow", "lose", "high_five", "show_1"}) {
@@ -74,7 +74,7 @@ TEST_F(ModelsTest, FiguresKeepMovingAfterAClipEnds) {
 
 TEST_F(ModelsTest, BuildingsCanBeTouched) {
   Screen::SetSize(960, 640);
-  Node* town = Place("models/places/scenes/community");
+  Node* town = PlaceModel("models/places/scenes/community");
   Camera* view = FindBone(town, "sceneCamera")->Get<Camera>();
   Node* hall = FindBone(town, "dance_hall");
   auto hit = Physics::Pick(*view, Vector2(view->WorldToScreen(hall->Position() + Vector3(0, 1, 0))));
@@ -84,7 +84,7 @@ TEST_F(ModelsTest, BuildingsCanBeTouched) {
 
 TEST_F(ModelsTest, FourDancersOnTheTerraceMatchTheirPicture) {
   Screen::Open(Screen::Kind::Offscreen, 480, 320);
-  Node* terrace = Place("models/places/scenes/roof_terrace");
+  Node* terrace = PlaceModel("models/places/scenes/roof_terrace");
   Node* mark = FindBone(terrace, "sceneCamera");
   auto* camera = (new Node("Camera"))->Add<Camera>();
   camera->fieldOfView = mark->Get<Camera>()->fieldOfView;
@@ -93,7 +93,7 @@ TEST_F(ModelsTest, FourDancersOnTheTerraceMatchTheirPicture) {
   std::string dances[] = {"wave", "dance_09_jump", "dance_05_point", "dance_06_salsa"};
   int spot = 0;
   for (std::string name : {"mika", "ravi", "sol", "dario"}) {
-    Node* friend_ = Place("models/figure/people/" + name, terrace->Find(Format("positions_{0}", spot)));
+    Node* friend_ = PlaceModel("models/figure/people/" + name, terrace->Find(Format("positions_{0}", spot)));
     friend_->SetLocalScale(Vector3(2 / 3.0f));
     friend_->Get<Animator>()->Play(dances[spot++], 2);
   }

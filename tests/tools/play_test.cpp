@@ -14,9 +14,9 @@ namespace fs = std::filesystem;
 namespace {
 
 // Runs ./play during its lifetime.
-class Start {
+class RunningPlay {
  public:
-  explicit Start(const fs::path& folder, const std::string& settings = "") {
+  explicit RunningPlay(const fs::path& folder, const std::string& settings = "") {
     const std::string command = Format(
         "cd '{0}' && echo $$ && exec env --default-signal=INT -u JOIN -u HOST -u JOURNEY DISPLAY=:0 "
         "ASAN_OPTIONS=detect_leaks=0 {1} ./play 2>&1",
@@ -24,8 +24,8 @@ class Start {
     output = popen(command.c_str(), "r");
     process = std::stoi(NextLine());
   }
-  Start(const Start&) = delete;
-  ~Start() { End(SIGTERM); }
+  RunningPlay(const RunningPlay&) = delete;
+  ~RunningPlay() { End(SIGTERM); }
   int End(int signal) {  // sends `signal`, and returns the exit status
     if (!output) return 0;
     kill(process, signal);
@@ -55,7 +55,7 @@ class Start {
   pid_t process = 0;
 };
 
-class Play : public testing::Test {
+class PlayScript : public testing::Test {
  protected:
   static void SetUpTestSuite() {
     folder = fs::path(testing::TempDir()) / Format("a town ({0})", getpid());
@@ -86,9 +86,9 @@ foreach(program game game_server content_builder)
 endforeach()
 )");
     fs::create_symlink(server, folder / "build/play/game_server");
-    Program("content_builder",
-            "[ -e build/content ] || ln -s '" + fs::absolute("build/content").string() + "' build/content");
-    Program("game", "echo plays \"$@\"; exec sleep ${LASTS:-600}");
+    WriteProgram("content_builder", "[ -e build/content ] || ln -s '" +
+                                        fs::absolute("build/content").string() + "' build/content");
+    WriteProgram("game", "echo plays \"$@\"; exec sleep ${LASTS:-600}");
   }
   static void TearDownTestSuite() { fs::remove_all(folder); }
   void TearDown() override {  // deletes the players' files, but keeps the build
@@ -104,7 +104,7 @@ endforeach()
         kill(std::stoi(process.path().filename()), SIGKILL);
     }
   }
-  static void Program(const std::string& name, const std::string& does) {
+  static void WriteProgram(const std::string& name, const std::string& does) {
     const fs::path path = folder / "build/play" / name;
     Files::Write(path, "#!/bin/bash\n" + does + "\n");
     fs::permissions(path, fs::perms::owner_all);
@@ -115,7 +115,7 @@ endforeach()
 
 // The arguments that the game got: the town's address, and the folder for the player's files there.
 struct GameArguments {
-  explicit GameArguments(Start& start) {
+  explicit GameArguments(RunningPlay& start) {
     const auto words = start.ReadAfter("plays ");
     const auto address = words.find("--gateway ") + 10, place = words.find("--home ") + 7;
     gateway = words.substr(address, words.find(' ', address) - address);
@@ -125,14 +125,14 @@ struct GameArguments {
   std::string gateway, home;
 };
 
-TEST_F(Play, KeepsTheTownAfterAKillOrAMovedFolder) {
-  const GameArguments before(*std::make_unique<Start>(folder));
-  auto start = std::make_unique<Start>(folder);
+TEST_F(PlayScript, KeepsTheTownAfterAKillOrAMovedFolder) {
+  const GameArguments before(*std::make_unique<RunningPlay>(folder));
+  auto start = std::make_unique<RunningPlay>(folder);
   EXPECT_EQ(GameArguments(*start), before);
   EXPECT_NE(start->said.find("no work to do"), std::string::npos) << start->said;
 
   start->End(SIGKILL);  // the server survives its ./play
-  start = std::make_unique<Start>(folder);
+  start = std::make_unique<RunningPlay>(folder);
   start->ReadAfter("takes it over");
   EXPECT_EQ(GameArguments(*start), before);
   start = nullptr;
@@ -140,13 +140,13 @@ TEST_F(Play, KeepsTheTownAfterAKillOrAMovedFolder) {
   const fs::path moved = folder.string() + " that moved";
   fs::rename(folder, moved);
   folder = moved;
-  const GameArguments after(*std::make_unique<Start>(folder));
+  const GameArguments after(*std::make_unique<RunningPlay>(folder));
   EXPECT_EQ(after.gateway, before.gateway);
   EXPECT_EQ(fs::path(after.home).filename(), fs::path(before.home).filename());
 }
 
-TEST_F(Play, TwoStartsHaveSeparateTownsAndIdentities) {
-  Start one(folder), other(folder);
+TEST_F(PlayScript, TwoStartsHaveSeparateTownsAndIdentities) {
+  RunningPlay one(folder), other(folder);
   const GameArguments here(one), there(other);
   EXPECT_NE(here.gateway, there.gateway);
   const fs::path home = fs::path(here.home).parent_path();
@@ -155,56 +155,56 @@ TEST_F(Play, TwoStartsHaveSeparateTownsAndIdentities) {
   Files::Write(here.home + "/settings.json",
                "{\n  \"BgVolume\": 0.5,\n  \"MusicVolume\": 1, \"DEVICE_ID\": \"her key here\"\n}");
   one.End(SIGINT);
-  Start guest(folder, "LASTS=0 JOIN=" + there.gateway);
+  RunningPlay guest(folder, "LASTS=0 JOIN=" + there.gateway);
   EXPECT_EQ(GameArguments(guest).home, home / fs::path(there.home).filename());
   EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
   EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
 }
 
-TEST_F(Play, ServesATownWithoutADisplay) {
-  Start start(folder, "DISPLAY= WAYLAND_DISPLAY= HOST=127.0.0.1");
+TEST_F(PlayScript, ServesATownWithoutADisplay) {
+  RunningPlay start(folder, "DISPLAY= WAYLAND_DISPLAY= HOST=127.0.0.1");
   std::string gateway = start.ReadAfter("JOIN=");
   gateway.resize(gateway.find(' '));
-  Start guest(folder, "LASTS=0 JOIN=" + gateway);
+  RunningPlay guest(folder, "LASTS=0 JOIN=" + gateway);
   EXPECT_EQ(GameArguments(guest).gateway, gateway);
   start.End(SIGTERM);
   EXPECT_NE(std::system(("curl -fs --noproxy '*' -o /dev/null " + gateway).c_str()), 0)
       << "its server ends, too";
 }
 
-TEST_F(Play, RefusesALoginPageInPlaceOfAGame) {
+TEST_F(PlayScript, RefusesALoginPageInPlaceOfAGame) {
   httplib::Server portal;
   portal.Get(".*",
              [](auto&, auto& answer) { answer.set_content("<html>Your room number?</html>", "text/html"); });
   const std::string page = Format("http://127.0.0.1:{0}/gateway.txt", portal.bind_to_any_port("127.0.0.1"));
   std::thread serving([&] { portal.listen_after_bind(); });
-  Start(folder, "JOIN=" + page).ReadAfter("No game answers at " + page);
+  RunningPlay(folder, "JOIN=" + page).ReadAfter("No game answers at " + page);
   portal.stop();
   serving.join();
 }
 
-TEST_F(Play, TellsTheOperatorWhatTheRouterMustForward) {
-  Start start(folder, "HOST=203.0.113.7");
+TEST_F(PlayScript, TellsTheOperatorWhatTheRouterMustForward) {
+  RunningPlay start(folder, "HOST=203.0.113.7");
   const std::string ports = start.ReadAfter("TCP ");
   EXPECT_EQ(Files::Read(folder / "home/ports"), Replace(Replace(ports, ", TCP", ""), ", UDP", ""));
   EXPECT_EQ(start.ReadAfter("JOIN=").find("http://203.0.113.7:"), 0u);
 }
 
-TEST_F(Play, StartsWithSourceFilesDatedInTheFuture) {
+TEST_F(PlayScript, StartsWithSourceFilesDatedInTheFuture) {
   fs::last_write_time(folder / "CMakeLists.txt", fs::file_time_type::clock::now() + std::chrono::hours(48));
-  Start start(folder);
+  RunningPlay start(folder);
   GameArguments{start};
   EXPECT_EQ(start.said.find("still dirty"), std::string::npos) << start.said;
 }
 
-TEST_F(Play, DoesNotRebuildWhenStartedThroughALink) {
-  const GameArguments before(*std::make_unique<Start>(folder));
+TEST_F(PlayScript, DoesNotRebuildWhenStartedThroughALink) {
+  const GameArguments before(*std::make_unique<RunningPlay>(folder));
   const fs::path link = folder.string() + " link", desktop = folder.string() + " desktop";
   fs::create_directory_symlink(folder, link);
   fs::create_directory(desktop);
   fs::create_symlink(folder / "play", desktop / "play");
   for (const fs::path& from : {link, desktop}) {
-    Start start(from);
+    RunningPlay start(from);
     EXPECT_EQ(GameArguments(start), before);
     EXPECT_NE(start.said.find("no work to do"), std::string::npos) << start.said;
   }
@@ -212,34 +212,34 @@ TEST_F(Play, DoesNotRebuildWhenStartedThroughALink) {
   fs::remove_all(desktop);
 }
 
-TEST_F(Play, WaitsWhileAnotherProgramInstallsPackages) {
-  Program("dpkg-query", "exit 1");
-  Program("id", "echo 1000");
-  Program("sudo", "exec env -u DEBIAN_FRONTEND \"$@\"");
-  Program("apt-get", R"([ "$DEBIAN_FRONTEND" ] || exit  # would ask where nobody sees it
+TEST_F(PlayScript, WaitsWhileAnotherProgramInstallsPackages) {
+  WriteProgram("dpkg-query", "exit 1");
+  WriteProgram("id", "echo 1000");
+  WriteProgram("sudo", "exec env -u DEBIAN_FRONTEND \"$@\"");
+  WriteProgram("apt-get", R"([ "$DEBIAN_FRONTEND" ] || exit  # would ask where nobody sees it
 [ -e locked ] || [ "$1" = --version ] && exit
 touch locked
 echo 'E: Could not get lock /var/lib/apt/lists/lock. It is held by process 7 (apt-get)' >&2
 exit 100)");
-  Start start(folder, "PATH=build/play:\"$PATH\"");
+  RunningPlay start(folder, "PATH=build/play:\"$PATH\"");
   start.ReadAfter("this one waits");
   GameArguments{start};
   for (const char* program : {"dpkg-query", "id", "sudo", "apt-get"})
     fs::remove(folder / "build/play" / program);
 }
 
-TEST_F(Play, ACrashedServerRestartsOnTheSamePort) {
+TEST_F(PlayScript, ACrashedServerRestartsOnTheSamePort) {
   httplib::Server other;  // occupies the port that the town used before
   const int taken = other.bind_to_any_port("127.0.0.1");
   fs::create_directory(folder / "home");
   Files::Write(folder / "home/ports", Format("{0} {0} {0}\n", taken));
-  Start start(folder);
+  RunningPlay start(folder);
   const GameArguments before(start);
   const fs::path program = folder / "build/play/game_server", aside = folder / "aside";
   for (bool diesAtOnceAgain : {false, true}) {
     if (diesAtOnceAgain) {
       fs::rename(program, aside);
-      Program("game_server", "mv aside build/play/game_server; exit 1");
+      WriteProgram("game_server", "mv aside build/play/game_server; exit 1");
     }
     Kill("game_server");
     start.ReadAfter("starts again");
@@ -249,47 +249,47 @@ TEST_F(Play, ACrashedServerRestartsOnTheSamePort) {
   }
 }
 
-TEST_F(Play, AFailedStartKeepsTheAddressForFriends) {
-  const GameArguments before(*std::make_unique<Start>(folder));
+TEST_F(PlayScript, AFailedStartKeepsTheAddressForFriends) {
+  const GameArguments before(*std::make_unique<RunningPlay>(folder));
   const fs::path database = folder / "home/server.db", aside = folder / "aside";
   fs::rename(database, aside);
   Files::Write(database, std::string(5000, 'x'));
-  Start(folder).ReadAfter("not a database");
+  RunningPlay(folder).ReadAfter("not a database");
   fs::rename(aside, database);
   const std::string log = *Files::Read(folder / "home/server.log");
   fs::rename(folder / "home/server.log", aside);
   fs::create_symlink(aside, folder / "home/server.log");
-  const GameArguments after(*std::make_unique<Start>(folder));
+  const GameArguments after(*std::make_unique<RunningPlay>(folder));
   EXPECT_EQ(after, before);
   EXPECT_TRUE(Files::Read(folder / "home/server.log")->starts_with(log))
       << "what went wrong can still be read";
 }
 
-TEST_F(Play, ReportsAFullDisk) {
-  Start(folder, "prlimit --fsize=2000000").ReadAfter("The disk is full");
-  Start(folder, "prlimit --fsize=9000000")
+TEST_F(PlayScript, ReportsAFullDisk) {
+  RunningPlay(folder, "prlimit --fsize=2000000").ReadAfter("The disk is full");
+  RunningPlay(folder, "prlimit --fsize=9000000")
       .ReadAfter("server.log. Is the disk full?");  // a new town's files are larger than that
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
-  Start(folder).ReadAfter("Is the disk full?");
+  RunningPlay(folder).ReadAfter("Is the disk full?");
 
   // Simulates a failed build that deleted its incomplete files.
   fs::rename(folder / "build/play/content_builder", folder / "aside");
-  Program("content_builder", "mv aside build/play/content_builder; exit 1");
-  Start(folder, "prlimit --fsize=100000000").ReadAfter("The disk is full");
+  WriteProgram("content_builder", "mv aside build/play/content_builder; exit 1");
+  RunningPlay(folder, "prlimit --fsize=100000000").ReadAfter("The disk is full");
 }
 
-TEST_F(Play, ReportsADamagedRecord) {
-  GameArguments{*std::make_unique<Start>(folder)};
+TEST_F(PlayScript, ReportsADamagedRecord) {
+  GameArguments{*std::make_unique<RunningPlay>(folder)};
   const std::string database = folder / "home/server.db";
   std::string bytes = *Files::Read(database);
   bytes.at(bytes.find("\6Brunko")) = 0;
   Files::Write(database, bytes);
-  Start(folder).ReadAfter("home/server.db is damaged: ");
+  RunningPlay(folder).ReadAfter("home/server.db is damaged: ");
 }
 
-TEST_F(Play, AnOldTownIsMovedOutOfTheBuildFolder) {
-  const GameArguments before(*std::make_unique<Start>(folder));
+TEST_F(PlayScript, AnOldTownIsMovedOutOfTheBuildFolder) {
+  const GameArguments before(*std::make_unique<RunningPlay>(folder));
   const fs::path old = folder / "build/home";
   fs::create_directories(old);
   fs::rename(folder / "home/server.db", old / "server.db");
@@ -299,7 +299,7 @@ TEST_F(Play, AnOldTownIsMovedOutOfTheBuildFolder) {
                                           ports.substr(0, ports.find(' ')), before.gateway));
   Files::Write(old / "player/museum/round.replay", "hers");
   fs::remove_all(folder / "home");
-  const GameArguments after(*std::make_unique<Start>(folder));
+  const GameArguments after(*std::make_unique<RunningPlay>(folder));
   EXPECT_EQ(after, before);
   EXPECT_EQ(Files::Read(after.home + "/museum/round.replay"), "hers");
   EXPECT_FALSE(fs::exists(old / "server.db"));

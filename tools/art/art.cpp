@@ -15,7 +15,7 @@ namespace {
 
 constexpr double kScale = 2;  // screens have up to twice the layout's pixels
 
-void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
+void AddDrawing(const Build::Path& file, std::vector<AtlasEntry>& pictures,
                 std::map<std::string, std::string>& slices) {
   Svg svg(Build::Read(file));
   Picture whole = svg.Draw(kScale);
@@ -27,7 +27,7 @@ void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
   int width = static_cast<int>(cell.x * kScale), height = static_cast<int>(cell.y * kScale), column = 0,
       row = 0;
   for (auto part : Words(svg.Attribute("data-names"))) {
-    Packed& entry = pictures.emplace_back(Packed{std::string(part), Picture(width, height)});
+    AtlasEntry& entry = pictures.emplace_back(AtlasEntry{std::string(part), Picture(width, height)});
     if ((row + 1) * height > whole.height) throw std::runtime_error("more names than cells");
     for (int y = 0; y < height; ++y)
       std::copy_n(whole.At(column * width, row * height + y), width * 4, entry.picture.At(0, y));
@@ -36,7 +36,7 @@ void AddDrawing(const Build::Path& file, std::vector<Packed>& pictures,
 }
 
 // Reads names.txt: on each line an alias and its drawing.
-std::string ReadAliases(const std::string& text, const std::vector<Packed>& pictures) {
+std::string ReadAliases(const std::string& text, const std::vector<AtlasEntry>& pictures) {
   std::string list;
   for (auto line : Split(text, '\n')) {
     auto words = Words(Trim(line));
@@ -54,7 +54,7 @@ void PackAtlas(Build& build, const std::string& folder) {
   Build::Path names = build.content / "art" / folder / "names.txt";
   if (std::filesystem::exists(names)) inputs.push_back(names);
   if (drawings.empty() || !build.Changed("atlas " + folder, inputs, "3")) return;
-  std::vector<Packed> pictures;
+  std::vector<AtlasEntry> pictures;
   std::map<std::string, std::string> slices;
   for (auto& file : drawings) Build::LabelErrors(file, [&] { AddDrawing(file, pictures, slices); });
   std::string list = Format("<atlas texture=\"UI/{0}.png\" scale=\"{1}\">\n", folder, kScale);

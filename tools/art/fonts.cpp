@@ -30,7 +30,7 @@ void AddCommonLetters(hb_set_t* letters) {
         if (character != 0xFFFD) hb_set_add(letters, character);
 }
 
-std::string Subset(hb_face_t* face, const hb_set_t* letters, unsigned flags) {
+std::string MakeSubset(hb_face_t* face, const hb_set_t* letters, unsigned flags) {
   const std::unique_ptr<hb_subset_input_t, Destroyer<hb_subset_input_destroy>> input(
       hb_subset_input_create_or_fail());
   hb_set_set(hb_subset_input_unicode_set(input.get()), letters);
@@ -61,7 +61,7 @@ void WriteSubsets(const Build& build, pugi::xml_node font) {
       hb_set_intersect(has.get(), wanted.get());
     else
       hb_set_subtract(has.get(), drawn.get());
-    build.WriteAsset(file.attribute("file").value(), Subset(face.get(), has.get(), flags));
+    build.WriteAsset(file.attribute("file").value(), MakeSubset(face.get(), has.get(), flags));
     hb_set_union(drawn.get(), has.get());
   };
   put(font, HB_SUBSET_FLAGS_DEFAULT);
@@ -69,7 +69,7 @@ void WriteSubsets(const Build& build, pugi::xml_node font) {
     if (more.attribute("source")) put(more, HB_SUBSET_FLAGS_NO_HINTING);
 }
 
-void PutFonts(Build& build) {
+void BuildFonts(Build& build) {
   for (auto& file : build.Files("fonts", ".font")) {
     if (!build.Changed("font " + file.filename().string(), {file}, "3")) continue;
     pugi::xml_document xml;
@@ -80,6 +80,6 @@ void PutFonts(Build& build) {
   }
 }
 
-const bool added = Build::AddStep(Build::Stage::Assets, "fonts", PutFonts);
+const bool added = Build::AddStep(Build::Stage::Assets, "fonts", BuildFonts);
 
 }  // namespace

@@ -8,7 +8,7 @@
 
 constexpr int kMargin = 2, kLargest = 4096;
 
-Picture PackPictures(std::vector<Packed>& pictures) {
+Picture PackPictures(std::vector<AtlasEntry>& pictures) {
   std::vector<std::size_t> order(pictures.size());
   std::iota(order.begin(), order.end(), 0);
   std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {

@@ -13,7 +13,7 @@ std::string AssetPath(const Build& build, const Build::Path& file) {
   return "UI/" + (path.starts_with("shared/") ? "Shared" + path.substr(6) : path);
 }
 
-void PutTemplates(Build& build) {
+void CopyTemplates(Build& build) {
   std::set<std::string> put;
   for (auto kind : {".tmpl", ".mat", ".anim", ".controller"})
     for (auto& file : build.Files("ui", kind)) {
@@ -64,7 +64,7 @@ void CheckTemplates(Build& build) {
   throw std::runtime_error(errors);
 }
 
-const bool added = Build::AddStep(Build::Stage::Assets, "templates", PutTemplates) &&
+const bool added = Build::AddStep(Build::Stage::Assets, "templates", CopyTemplates) &&
                    Build::AddStep(Build::Stage::Check, "templates are loaded", CheckTemplates);
 
 }  // namespace

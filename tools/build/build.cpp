@@ -35,7 +35,7 @@ bool Build::AddStep(Stage stage, std::string name, Step step) {
 }
 
 void Build::Run(std::string_view only) {
-  RemoveOldCopies();
+  RemoveOrphanedCopies();
   for (Stage stage : {Stage::Assets, Stage::Check, Stage::Package})
     for (auto& step : Steps(stage)) {
       if (!only.empty() && step.name != only) continue;
@@ -105,7 +105,7 @@ void Build::Copy(const Path& file, const std::string& path) {
 }
 
 // Deletes copies of removed files, or their errors would show again.
-void Build::RemoveOldCopies() {
+void Build::RemoveOrphanedCopies() {
   const auto gone = std::erase_if(stamps, [this](auto& entry) {
     const auto names = Split(entry.first, kCopiedTo);
     if (names.size() != 2 || std::filesystem::exists(content / names[0])) return false;

@@ -43,7 +43,7 @@ class Build {
 
  private:
   void SaveStamps() const;
-  void RemoveOldCopies();
+  void RemoveOrphanedCopies();
   void ReleaseAll() const;
   std::vector<std::pair<std::string, std::string>> stamps;
 };

@@ -3,7 +3,7 @@
 #include "engine/data/checksum.hpp"
 #include "tools/build/build.hpp"
 
-static void PutRecordings(Build& build) {
+static void ReleaseRecordings(Build& build) {
   const auto recordings = build.Files("recordings", ".replay");
   if (!build.Changed("recordings", recordings, "")) return;
   std::string list;
@@ -20,4 +20,4 @@ static void PutRecordings(Build& build) {
   }
   build.Release("recordings/list.txt", list);
 }
-static const bool added = Build::AddStep(Build::Stage::Assets, "recordings", PutRecordings);
+static const bool added = Build::AddStep(Build::Stage::Assets, "recordings", ReleaseRecordings);

@@ -1,7 +1,7 @@
 // Songs, charts and sound effects are finished files: copies them to where the game loads them.
 #include "tools/build/build.hpp"
 
-static void PutSongs(Build& build) {
+static void CopySongs(Build& build) {
   auto songs = build.Files("songs/music", ".mp3"), charts = build.Files("songs/charts", ""),
        sounds = build.Files("sounds", ".mp3");
   auto all = songs;
@@ -44,4 +44,4 @@ static void PutSongs(Build& build) {
       build.WriteAsset(folder + sound.filename().string(), bytes);
   }
 }
-static const bool added = Build::AddStep(Build::Stage::Assets, "songs", PutSongs);
+static const bool added = Build::AddStep(Build::Stage::Assets, "songs", CopySongs);

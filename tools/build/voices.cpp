@@ -3,7 +3,7 @@
 #include "client/model/songs/lyric.hpp"
 #include "tools/build/build.hpp"
 
-static void PutVoices(Build& build) {
+static void ReleaseVoices(Build& build) {
   for (auto& words : build.Files("songs/charts/Sing", "-lrc.txt")) {
     const std::string name = words.stem().string(), id = name.substr(0, name.find('-'));
     const auto chart = words.parent_path() / (id + ".txt");
@@ -21,4 +21,4 @@ static void PutVoices(Build& build) {
     build.Release("voices/" + id + ".mp3", Build::Read(lead));
   }
 }
-static const bool added = Build::AddStep(Build::Stage::Assets, "voices", PutVoices);
+static const bool added = Build::AddStep(Build::Stage::Assets, "voices", ReleaseVoices);

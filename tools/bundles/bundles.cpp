@@ -26,7 +26,7 @@ void MakePackage(Build& build) {
   release.version = Format("{0:0.0}", Common::ResourceManager::CodeVersion);
   release.versionText = settings["Version"] ? settings["Version"].Text() : release.version;
   Packager packager(release);
-  StandIns standIns(Build::Read(installed), assets);
+  PicturePlaceholders standIns(Build::Read(installed), assets);
   for (auto& file : files) {
     std::string path = file.lexically_relative(assets).generic_string(), bytes = Build::Read(file);
     if (auto* clear = standIns.PlaceholderFor(path, bytes)) {

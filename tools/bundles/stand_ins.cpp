@@ -16,12 +16,13 @@ std::pair<int, int> SizeOf(const std::string& bytes) {
 
 }  // namespace
 
-StandIns::StandIns(const std::string& installed, Build::Path assets) : assets(std::move(assets)) {
+PicturePlaceholders::PicturePlaceholders(const std::string& installed, Build::Path assets)
+    : assets(std::move(assets)) {
   for (auto line : Split(installed, '\n'))
     if (!Trim(line).empty() && !line.starts_with('#')) beginnings.emplace_back(Trim(line));
 }
 
-bool StandIns::StaysInPackage(const std::string& name) const {
+bool PicturePlaceholders::StaysInPackage(const std::string& name) const {
   if (std::ranges::any_of(beginnings, [&](auto& beginning) { return name.starts_with(beginning); }))
     return true;
   // The client dyes these pictures, and needs their pixels.
@@ -29,7 +30,7 @@ bool StandIns::StaysInPackage(const std::string& name) const {
          std::filesystem::exists(assets / kFolder / "ShopPreviewDyes" / Build::Path(name).filename());
 }
 
-const std::string* StandIns::PlaceholderFor(const std::string& path, const std::string& bytes) {
+const std::string* PicturePlaceholders::PlaceholderFor(const std::string& path, const std::string& bytes) {
   if (!path.starts_with(kFolder) || !path.ends_with(".png") || bytes.size() < kWorthFetching ||
       StaysInPackage(path.substr(kFolder.size())))
     return nullptr;

@@ -4,10 +4,10 @@
 #include "tools/build/build.hpp"
 
 // Picks the pictures to leave out of the package, and clear placeholders (FetchedPictures fills them).
-class StandIns {
+class PicturePlaceholders {
  public:
   // `installed`: the lines of content/art/installed.txt; `assets`: the folder of built assets.
-  StandIns(const std::string& installed, Build::Path assets);
+  PicturePlaceholders(const std::string& installed, Build::Path assets);
   const std::string* PlaceholderFor(const std::string& path,
                                     const std::string& bytes);  // null if the picture stays
 

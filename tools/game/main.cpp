@@ -112,7 +112,7 @@ int main(int count, char** words) {
     }
     if (!options.window) {
       Player player(pictures);
-      followsOrders ? FollowOrders(player) : PlayTheGame(player);
+      followsOrders ? FollowOrders(player) : PlayFirstEvening(player);
       Application::Stop();
       return 0;
     }

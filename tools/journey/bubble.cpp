@@ -5,7 +5,7 @@
 
 namespace {
 
-void Plan(DanceGame& game, PerfectPlayer& hands) {
+void PlanTouches(DanceGame& game, PerfectPlayer& hands) {
   constexpr float kTouch = 0.9f;  // chart lines per tap
   constexpr int kTapFingers = 4, kStepsOfALeg = 16;
   auto& bubbles = dynamic_cast<BubbleDanceController&>(*game.m_Controller);
@@ -36,6 +36,6 @@ void Plan(DanceGame& game, PerfectPlayer& hands) {
     }
 }
 
-const bool added = PerfectPlayer::Add({4, "Bubbles", Plan});
+const bool added = PerfectPlayer::Add({4, "Bubbles", PlanTouches});
 
 }  // namespace

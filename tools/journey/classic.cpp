@@ -7,7 +7,7 @@
 
 namespace {
 
-void Plan(DanceGame& game, PerfectPlayer& hands) {
+void PlanTouches(DanceGame& game, PerfectPlayer& hands) {
   constexpr float kFirstStep = 96, kToNextStep = 64, kShowTime = 96;  // lines
   constexpr float kFirstKey = 28, kForRow = 24, kMostToNextKey = 4, kStroke = 0.9f;
   constexpr int kThumb = 3;  // the other fingers have one button each
@@ -34,6 +34,6 @@ void Plan(DanceGame& game, PerfectPlayer& hands) {
   }
 }
 
-const bool added = PerfectPlayer::Add({1, "Classic", Plan});
+const bool added = PerfectPlayer::Add({1, "Classic", PlanTouches});
 
 }  // namespace

@@ -5,7 +5,7 @@
 
 namespace {
 
-void Plan(DanceGame& game, PerfectPlayer& hands) {
+void PlanTouches(DanceGame& game, PerfectPlayer& hands) {
   using Drum = TaiguDanceController;
   constexpr float kStroke = 0.9f;  // chart lines per stroke
   auto& drum = dynamic_cast<Drum&>(*game.m_Controller);
@@ -27,6 +27,6 @@ void Plan(DanceGame& game, PerfectPlayer& hands) {
     }
 }
 
-const bool added = PerfectPlayer::Add({3, "Drum", Plan});
+const bool added = PerfectPlayer::Add({3, "Drum", PlanTouches});
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 namespace {
 
-void Plan(DanceGame& game, PerfectPlayer& hands) {
+void PlanTouches(DanceGame& game, PerfectPlayer& hands) {
   constexpr float kStroke = 0.9f;  // chart lines per press
   auto& panel = dynamic_cast<VosDanceController&>(*game.m_Controller);
   auto point = [&](DanceKeyIndex key) {
@@ -26,6 +26,6 @@ void Plan(DanceGame& game, PerfectPlayer& hands) {
     }
 }
 
-const bool added = PerfectPlayer::Add({2, "Falling", Plan});
+const bool added = PerfectPlayer::Add({2, "Falling", PlanTouches});
 
 }  // namespace

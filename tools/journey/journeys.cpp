@@ -8,7 +8,7 @@
 
 namespace {
 
-void TopUp(Player& player) {
+void BuyDiamonds(Player& player) {
   player.Tap("TopUI/Riches/Riches/Diamond");
   player.Tap("FirstPaySurprise/Mask/Board/btn_pay");
   player.Tap("RechargeWindow/Mask/Board/RechargePanel/item_list/Grid/item_3");
@@ -33,7 +33,7 @@ void SignInByPlatform(Player& player) {
 
 }  // namespace
 
-void PlayTheGame(Player& player) {
+void PlayFirstEvening(Player& player) {
   player.WaitFor("LaunchWindow");
   player.Seconds(0.5);
   player.Shot("launch");
@@ -45,7 +45,7 @@ void PlayTheGame(Player& player) {
   hasStore ? SignInByPlatform(player) : SignInAsGuest(player);
 
   MakeAnAvatar(player);
-  if (hasStore) TopUp(player);
+  if (hasStore) BuyDiamonds(player);
   WalkAboutTown(player);
   EnterTheHall(player);
   const Ref rooms = player.WaitFor("HallWindow/Page/Scroll View/Grid");

@@ -3,7 +3,7 @@
 
 // Plays a first evening, from the launch screen to the Dance Hall. `./play` starts with it where there is no
 // display; tools/tour shows the rest.
-void PlayTheGame(Player& player);
+void PlayFirstEvening(Player& player);
 
 // Steps.
 void MakeAnAvatar(Player& player);

@@ -14,22 +14,22 @@
 
 namespace {
 
-struct TheEnd {};
+struct EndOfOrders {};
 
 std::mutex mutex;  // any thread may log
 
-void Say(char kind, std::string text) {
+void WriteAnswer(char kind, std::string text) {
   std::ranges::replace(text, '\n', ' ');
   std::scoped_lock lock(mutex);
   std::cout << kind << text << std::endl;
 }
 
 // Reports a result, and waits for the next order or frame.
-std::string Ask(char kind, const std::string& text = {}) {
+std::string AnswerAndWait(char kind, const std::string& text = {}) {
   SettleSockets();  // delivers what this frame sent before the other game continues
-  Say(kind, text);
+  WriteAnswer(kind, text);
   std::string line;
-  if (!std::getline(std::cin, line)) throw TheEnd();
+  if (!std::getline(std::cin, line)) throw EndOfOrders();
   return line;
 }
 
@@ -66,11 +66,11 @@ std::string CarryOut(Player& player, std::optional<PerfectPlayer>& hands, const 
 
 void FollowOrders(Player& player) {
   WatchLog([](LogLevel level, std::string_view line) {
-    if (level >= LogLevel::Error) Say('E', std::string(line));
+    if (level >= LogLevel::Error) WriteAnswer('E', std::string(line));
   });
   bool mayGoOn = false;  // true if this frame may run
   player.eachFrame = [&](double seconds) {
-    if (!std::exchange(mayGoOn, false)) Ask('.');
+    if (!std::exchange(mayGoOn, false)) AnswerAndWait('.');
     Time::Turn(seconds);
     SettleSockets();
     AudioTranscodeThread::WaitForAll();
@@ -80,7 +80,7 @@ void FollowOrders(Player& player) {
   std::string answer;
   try {
     for (;;) {
-      const std::string order = Ask(std::exchange(kind, '='), std::exchange(answer, {}));
+      const std::string order = AnswerAndWait(std::exchange(kind, '='), std::exchange(answer, {}));
       try {
         if (order.empty()) {
           mayGoOn = true;
@@ -92,7 +92,7 @@ void FollowOrders(Player& player) {
         kind = '!', answer = error.what();
       }
     }
-  } catch (const TheEnd&) {
+  } catch (const EndOfOrders&) {
   }
   WatchLog(nullptr);
   player.eachFrame = nullptr;

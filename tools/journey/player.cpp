@@ -75,7 +75,7 @@ void Player::Touch(TouchPhase phase, Vector2 point, int finger) {
 void Player::Tap(Vector2 point) {
   constexpr double kLongestLook = 1;  // seconds, not frames: some tests and the tour run in real time
   Until("a look", [&, end = Time::Real() + kLongestLook] {
-    return SecondTaps::WouldTapCount(point) || Time::Real() >= end;
+    return SecondTaps::WouldTapBeAccepted(point) || Time::Real() >= end;
   });
   for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
     Touch(phase, point);
@@ -111,7 +111,7 @@ void Player::Tap(const std::string& path) {
     Until(path + " at rest", [&] {
       if (!Reaches(path)) return false;
       Vector2 before = std::exchange(point, PointOf(World::Find(path)));
-      return point == before && SecondTaps::WouldTapCount(point);
+      return point == before && SecondTaps::WouldTapBeAccepted(point);
     });
   } catch (const std::runtime_error&) {
     if (!Sees(path) || Reaches(path)) throw;

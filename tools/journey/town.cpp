@@ -27,7 +27,7 @@ void TapPlace(Player& player, const std::string& mark) {
   player.Tap(point);
 }
 
-Role& Me() {
+Role& OwnRole() {
   Role* me = RoleManager::Instance().Self();
   if (!me) throw std::runtime_error("the player's avatar is not there");
   return *me;
@@ -66,14 +66,14 @@ void WalkAboutTown(Player& player) {
   player.Tap("DynamicActivityWindow/Board/Close");
   player.Until("the news closed", [&] { return !player.Sees("DynamicActivityWindow"); });
   TapPlace(player, "seat_bench_10");
-  player.Until("sitting on the bench", [] { return Me().IsPlayingAnim(RoleMotion::SIT1); });
+  player.Until("sitting on the bench", [] { return OwnRole().IsPlayingAnim(RoleMotion::SIT1); });
   player.Seconds(0.5);
 
   OpenBag(player);
   player.Shot("bag");
-  int coat = Me().Data()->GetAvatar(RolePart::Coat);
+  int coat = OwnRole().Data()->GetAvatar(RolePart::Coat);
   player.Tap("BagWindow/Right/Page/Things/View/Grid/Choice2");
-  player.Until("other clothes", [&] { return Me().Data()->GetAvatar(RolePart::Coat) != coat; });
+  player.Until("other clothes", [&] { return OwnRole().Data()->GetAvatar(RolePart::Coat) != coat; });
   player.Seconds(0.5);
   player.Shot("changed");
   player.Tap("BagWindow/TopLeft/Back");
@@ -90,13 +90,14 @@ void WalkAboutTown(Player& player) {
   OpenBag(player);
   player.Tap("BagWindow/Right/Page/Rides");
   player.Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");
-  player.Until("a ride", [] { return Me().MountID() != 0; });
+  player.Until("a ride", [] { return OwnRole().MountID() != 0; });
   player.Seconds(1);
   player.Shot("ride");
   player.Tap("BagWindow/TopLeft/Back");
   player.WaitFor("CommunityWindow");
   player.Drag({700, 300}, {450, 300});
   TapPlace(player, "positions_6");
-  player.Until("the ride there",
-               [start = Me().GetPosition()] { return glm::distance(Me().GetPosition(), start) > 2; });
+  player.Until("the ride there", [start = OwnRole().GetPosition()] {
+    return glm::distance(OwnRole().GetPosition(), start) > 2;
+  });
 }

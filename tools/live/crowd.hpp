@@ -7,6 +7,6 @@ namespace Crowd {
 constexpr int kFirstNumber = 800000001;  // Dancer 1; the others follow
 
 void AddPlayers(GameServer& server, int people);
-int CountPlaced();  // counts avatars with known positions, also inhabitants
+int CountAvatarsWithPosition();  // counts avatars with known positions, also inhabitants
 
 }  // namespace Crowd

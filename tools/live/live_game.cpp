@@ -36,7 +36,7 @@ LiveGame::LiveGame(const Options& options)
     if (line) line->Deliver();
     server.Do([] {});  // runs its due jobs
     AudioTranscodeThread::WaitForAll();
-    SettleSounds();
+    WaitForSoundDecoding();
   };
   if (line) line->delay = options.lineDelay;
   // News after sign-in are opened a few per frame, later on a busy machine. Waits, or they would delay what a

@@ -23,7 +23,7 @@ class LiveGame : public Player {
   static Value Lua(const std::string& source);           // script's result
 
   GameServer server;
-  std::optional<SlowLine> line;
+  std::optional<SlowConnection> line;
   HttpServer updates;
   int usersn = 0;  // Juno's
 

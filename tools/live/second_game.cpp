@@ -32,7 +32,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& home, const std::stri
   if (failed) throw std::runtime_error("the second game does not start");
 
   first.eachFrame = [this](double seconds) {
-    Listen();
+    WaitForAnswer();
     SettleSockets();  // delivers what it has sent
     if (before) before(seconds);
     Write("");
@@ -66,10 +66,10 @@ SecondGame::~SecondGame() {
 }
 
 std::string SecondGame::Do(const std::string& what, const std::string& path, const std::string& text) {
-  Listen();
+  WaitForAnswer();
   isAtWork = true;
   Write(Replace(what + "\t" + path + "\t" + text, "\n", " "));
-  for (Listen(); isAtWork; Listen()) first.Frames(1);
+  for (WaitForAnswer(); isAtWork; WaitForAnswer()) first.Frames(1);
   if (!fault.empty()) throw std::runtime_error("in the second game: " + std::exchange(fault, {}));
   return answer;
 }
@@ -80,7 +80,7 @@ void SecondGame::Write(const std::string& line) {
   waits = false;
 }
 
-void SecondGame::Listen() {
+void SecondGame::WaitForAnswer() {
   while (!waits) {
     std::string line;
     for (int letter; (letter = std::fgetc(answers)) != '\n'; line += static_cast<char>(letter))

@@ -17,7 +17,7 @@ class SecondGame {
   void Shot(const std::string& name) { Do("shot", name); }
   void Until(const std::string& expected, const std::string& luaTest) { Do("until", expected, luaTest); }
   std::string Lua(const std::string& source) { return Do("lua", source); }
-  void Dances(bool yes) { Do(yes ? "dance" : "rest"); }  // every round, without a mistake
+  void SetDancing(bool yes) { Do(yes ? "dance" : "rest"); }  // every round, without a mistake
 
   int usersn = 0;
 
@@ -25,7 +25,7 @@ class SecondGame {
   SecondGame(LiveGame& first, const std::string& home, const std::string& pictures);
   std::string Do(const std::string& what, const std::string& path = {}, const std::string& text = {});
   void Write(const std::string& line);
-  void Listen();  // until it waits for an order or a frame
+  void WaitForAnswer();  // until it waits for an order or a frame
 
   LiveGame& first;
   const std::function<void(double)> before;

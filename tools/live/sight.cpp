@@ -13,7 +13,7 @@ namespace {
 
 using Move = Sight::Move;
 
-bool OnScreen(Vector2 point) {
+bool IsOnScreen(Vector2 point) {
   return Rect{0, 0, static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())}.Contains(
       point);
 }
@@ -35,7 +35,7 @@ bool TakesDrag(const Node* node) {
 }
 
 // Returns the box's centre, or for a backdrop, any part that is not covered.
-std::optional<Vector2> FreePoint(const BoxCollider& box) {
+std::optional<Vector2> FindUncoveredPoint(const BoxCollider& box) {
   constexpr float kBackdrop = 300;
   constexpr Vector2 kShares[] = {{0, 0},       {-0.3f, 0.1f},  {0.3f, -0.1f},
                                  {0.1f, 0.3f}, {-0.1f, -0.3f}, {-0.47f, 0}};
@@ -44,19 +44,19 @@ std::optional<Vector2> FreePoint(const BoxCollider& box) {
   for (Vector2 share : kShares) {
     Vector3 world = box.node->ToWorld(box.center + Vector3(share, 0) * box.size);
     Vector2 point(camera->GetCamera()->WorldToScreen(world));
-    if (OnScreen(point) && InterfaceCamera::TopMost(point).get() == box.node) return point;
+    if (IsOnScreen(point) && InterfaceCamera::TopMost(point).get() == box.node) return point;
     if (box.size.x < kBackdrop) break;
   }
   return {};
 }
 
 // Returns the point of a door, seat or avatar in the scene, if no window covers it.
-std::optional<Vector2> PointInPlace(const Collider& collider) {
+std::optional<Vector2> FindScenePoint(const Collider& collider) {
   Camera* camera = Camera::Main();
   if (!camera) return {};
   Vector3 point = camera->WorldToScreen(collider.node->ToWorld(collider.center));
   const bool hears =
-      point.z > 0 && OnScreen(Vector2(point)) && SceneInputReceiver::ReachesScene(Vector2(point));
+      point.z > 0 && IsOnScreen(Vector2(point)) && SceneInputReceiver::ReachesScene(Vector2(point));
   return hears ? std::optional(Vector2(point)) : std::nullopt;
 }
 
@@ -93,12 +93,12 @@ Sight Sight::Now() {
   for (Collider* collider : Collider::All()) {
     Node* node = collider->node;
     if (node->Get<SceneInputReceiver>()) {
-      if (auto point = PointInPlace(*collider)) sight.moves.push_back(MoveAt(Move::Tap, node, *point));
+      if (auto point = FindScenePoint(*collider)) sight.moves.push_back(MoveAt(Move::Tap, node, *point));
       continue;
     }
     auto* box = dynamic_cast<BoxCollider*>(collider);
     const bool answers = ReactsToTouch(node), drags = TakesDrag(node);
-    auto point = box && (answers || drags) && Panel::Of(node) ? FreePoint(*box) : std::nullopt;
+    auto point = box && (answers || drags) && Panel::Of(node) ? FindUncoveredPoint(*box) : std::nullopt;
     if (!point) continue;
     if (answers)
       sight.moves.push_back(MoveAt(node->Get<InputField>() ? Move::Type : Move::Tap, node, *point));

@@ -6,11 +6,11 @@
 
 static constexpr const char* kHere = "127.0.0.1";
 
-SlowLine::SlowLine(int serverPort)
+SlowConnection::SlowConnection(int serverPort)
     : serverPort(serverPort),
       listener(std::make_unique<TcpListener>(loop, kHere, 0, [this](const End& game) { Accept(game); })) {}
 
-SlowLine::~SlowLine() {
+SlowConnection::~SlowConnection() {
   std::promise<void> ended;
   loop.Post([&] {
     listener = nullptr;
@@ -21,7 +21,7 @@ SlowLine::~SlowLine() {
   ended.get_future().wait();
 }
 
-void SlowLine::Accept(const End& game) {
+void SlowConnection::Accept(const End& game) {
   constexpr double kSeconds = 10;
   const auto server = std::make_shared<TcpConnection>(loop);
   ends.insert({game, server});
@@ -30,7 +30,7 @@ void SlowLine::Accept(const End& game) {
   server->Open(kHere, serverPort, kSeconds, std::move(events));
 }
 
-TcpConnection::Events SlowLine::Forward(const End& from, const End& to) {
+TcpConnection::Events SlowConnection::Forward(const End& from, const End& to) {
   return {.received =
               [this, to](std::string_view bytes) {
                 DeliverLater([to, bytes = std::string(bytes)] { to->Send(bytes); });
@@ -44,12 +44,12 @@ TcpConnection::Events SlowLine::Forward(const End& from, const End& to) {
               }};
 }
 
-void SlowLine::DeliverLater(std::function<void()> arrive) {
+void SlowConnection::DeliverLater(std::function<void()> arrive) {
   if (delay == 0 && underWay.empty()) return arrive();
   underWay.push_back({Time::Real() + delay, std::move(arrive)});
 }
 
-void SlowLine::Deliver() {
+void SlowConnection::Deliver() {
   loop.Post([this] {
     while (!underWay.empty() && underWay.front().due <= Time::Real()) {
       const auto first = std::move(underWay.front());

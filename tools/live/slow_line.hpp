@@ -8,10 +8,10 @@
 
 // A simulated connection between a server and the clients of a test. Data of either side arrives after a
 // delay, by the game's clock.
-class SlowLine {
+class SlowConnection {
  public:
-  explicit SlowLine(int serverPort);
-  ~SlowLine();
+  explicit SlowConnection(int serverPort);
+  ~SlowConnection();
   int Port() const { return listener->Port(); }  // where clients connect
   void Deliver();                                // once a frame: delivers due data
 
@@ -19,7 +19,7 @@ class SlowLine {
 
  private:
   using End = std::shared_ptr<TcpConnection>;
-  struct OnItsWay {
+  struct DelayedData {
     double due;
     std::function<void()> arrive;
   };
@@ -29,7 +29,7 @@ class SlowLine {
 
   const int serverPort;
   std::set<End> ends;
-  std::deque<OnItsWay> underWay;
+  std::deque<DelayedData> underWay;
   SocketLoop loop;
   std::unique_ptr<TcpListener> listener;
 };

@@ -24,7 +24,7 @@ const char* const kWords[] = {
     "舞蹈 🎵", "A line that is a good deal longer than any field of a small phone has room for"};
 
 // True for buttons that a newcomer takes for an exit, and for "OK".
-bool LooksLikeAWayOut(const std::string& move) {
+bool IsLikelyExit(const std::string& move) {
   const std::string button = Lower(move.substr(move.rfind('/') + 1));
   auto has = [&](std::string_view word) { return button.find(word) != button.npos; };
   return move.starts_with("tap ") && (button.ends_with("back") || has("close") || has("return") ||
@@ -33,11 +33,11 @@ bool LooksLikeAWayOut(const std::string& move) {
 
 }  // namespace
 
-Stroll::Stroll(Player& player, unsigned seed) : player(player), random(seed) {}
+RandomTester::RandomTester(Player& player, unsigned seed) : player(player), random(seed) {}
 
-void Stroll::Walk(double seconds) {
+void RandomTester::Explore(double seconds) {
   start = Sight::Now();
-  Look();
+  LookAround();
   const double end = Clock() + seconds;
   for (double left = Clock(), found = left; !IsBack() || Clock() < end;) {
     if (IsBack()) left = Clock();
@@ -46,24 +46,24 @@ void Stroll::Walk(double seconds) {
     if (Clock() - std::max(turn, found) > longestRound)
       throw std::runtime_error("no way leads back from " + sight.Name());
     const std::size_t known = screens.size();
-    Step(Clock() > turn);
+    MakeNextMove(Clock() > turn);
     if (screens.size() > known) found = Clock();
   }
 }
 
-bool Stroll::IsBack() const {
+bool RandomTester::IsBack() const {
   return sight.place == start.place && std::ranges::includes(sight.windows, start.windows);
 }
 
-void Stroll::Step(bool goesBack) {
+void RandomTester::MakeNextMove(bool goesBack) {
   const std::string from = sight.Name();
   const Move move = Choose(goesBack);
   trail.push_back(Format("{0}  {1}{2} at {3:0} {4:0}", from, move.name,
                          move.name.ends_with(move.path) ? "" : " (" + move.path + ")", move.point.x,
                          move.point.y));
-  Make(move);
+  Perform(move);
   Device::quit = false;  // a button may quit the game; continue
-  Look();
+  LookAround();
   Tried& tried = screens[from][move.name];
   ++tried.times;
   tried.ledTo = sight.Name();
@@ -72,7 +72,7 @@ void Stroll::Step(bool goesBack) {
 }
 
 // Waits until a move is possible and the screen has settled.
-void Stroll::Look() {
+void RandomTester::LookAround() {
   for (std::string before;; before = sight.Name()) {
     player.Until(
         "the end of a wait",
@@ -96,36 +96,36 @@ void Stroll::Look() {
   for (auto& move : sight.moves) known[move.name];
 }
 
-bool Stroll::HasNew(const std::string& screen) {
+bool RandomTester::HasNew(const std::string& screen) {
   return std::ranges::any_of(screens[screen], [](auto& move) { return move.second.times == 0; });
 }
 
 // "" if none.
-std::string Stroll::UntriedWayOut(const std::string& screen) {
+std::string RandomTester::UntriedWayOut(const std::string& screen) {
   for (auto& [name, tried] : screens[screen])
-    if (tried.times == 0 && LooksLikeAWayOut(name)) return name;
+    if (tried.times == 0 && IsLikelyExit(name)) return name;
   return {};
 }
 
 // On this screen; "" if none.
-std::string Stroll::AnyWayOut() {
+std::string RandomTester::AnyWayOut() {
   std::vector<std::string> names;
   for (auto& move : sight.moves)
-    if (LooksLikeAWayOut(move.name)) names.push_back(move.name);
-  return names.empty() ? "" : names[Draw(names.size())];
+    if (IsLikelyExit(move.name)) names.push_back(move.name);
+  return names.empty() ? "" : names[RandomBelow(names.size())];
 }
 
 // Prefers a known or likely way back, then a new move here, then the way to a new one, then the least tried.
-const Move& Stroll::Choose(bool goesBack) {
+const Move& RandomTester::Choose(bool goesBack) {
   std::string wanted = goesBack ? FirstMoveTo([&](auto& screen) { return homes.contains(screen); }) : "";
   if (wanted.empty() && goesBack) wanted = UntriedWayOut(sight.Name());
   // "Back" may lead elsewhere each time, so it is worth repeating.
-  if (wanted.empty() && goesBack && Draw(kWhim) != 0) wanted = AnyWayOut();
+  if (wanted.empty() && goesBack && RandomBelow(kWhim) != 0) wanted = AnyWayOut();
   if (wanted.empty() && goesBack)
     wanted = FirstMoveTo([&](auto& screen) { return !UntriedWayOut(screen).empty(); });
   if (wanted.empty() && !HasNew(sight.Name()))
     wanted = FirstMoveTo([&](auto& screen) { return HasNew(screen); });
-  if (Draw(kWhim) == 0) wanted.clear();  // escapes a way that no longer works
+  if (RandomBelow(kWhim) == 0) wanted.clear();  // escapes a way that no longer works
 
   Known& known = screens[sight.Name()];
   std::vector<const Move*> best;
@@ -135,11 +135,11 @@ const Move& Stroll::Choose(bool goesBack) {
     if (times < least) best.clear(), least = times;
     if (times == least) best.push_back(&move);
   }
-  return *best[Draw(best.size())];
+  return *best[RandomBelow(best.size())];
 }
 
 // First move of the shortest known way, or "".
-std::string Stroll::FirstMoveTo(const std::function<bool(const std::string&)>& isGoal) {
+std::string RandomTester::FirstMoveTo(const std::function<bool(const std::string&)>& isGoal) {
   std::deque<std::pair<std::string, std::string>> ways;  // target, and the first move to it
   for (auto& move : sight.moves) ways.emplace_back(screens[sight.Name()][move.name].ledTo, move.name);
   for (std::set<std::string> met{"", sight.Name()}; !ways.empty(); ways.pop_front()) {
@@ -151,17 +151,17 @@ std::string Stroll::FirstMoveTo(const std::function<bool(const std::string&)>& i
   return {};
 }
 
-void Stroll::Make(const Move& move) {
+void RandomTester::Perform(const Move& move) {
   switch (move.kind) {
     case Move::Tap:
-      return Draw(kCalm) ? player.Tap(move.point) : TapTwice(player, move.point);
+      return RandomBelow(kCalm) ? player.Tap(move.point) : TapTwice(player, move.point);
     case Move::Drag:
-      return player.Drag(move.point, Vector2(Draw(Screen::Width()), Draw(Screen::Height())));
+      return player.Drag(move.point, Vector2(RandomBelow(Screen::Width()), RandomBelow(Screen::Height())));
     case Move::Type:
       player.Tap(move.point);
-      Input::Post({.kind = InputEvent::Kind::Text, .text = kWords[Draw(std::size(kWords))]});
+      Input::Post({.kind = InputEvent::Kind::Text, .text = kWords[RandomBelow(std::size(kWords))]});
       player.Frames(1);
-      if (Draw(2)) Input::PostKey(Key::Return);
+      if (RandomBelow(2)) Input::PostKey(Key::Return);
       return;
     case Move::Watch: {  // no error at the end: the round may be paused
       const double begin = Time::Real();
@@ -172,14 +172,14 @@ void Stroll::Make(const Move& move) {
   }
 }
 
-std::string Stroll::Trail() const {
+std::string RandomTester::RecentMoves() const {
   std::string text;
   for (std::size_t i = trail.size() - std::min(trail.size(), kTrail); i < trail.size(); ++i)
     text += "\n  " + trail[i];
   return text;
 }
 
-std::vector<std::string> Stroll::Seen() const {
+std::vector<std::string> RandomTester::SeenScreens() const {
   std::vector<std::string> names;
   for (auto& [name, moves] : screens) names.push_back(name);
   return names;

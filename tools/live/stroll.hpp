@@ -6,16 +6,16 @@
 
 // A curious newcomer: taps, drags and types on whatever is visible, preferring what is new. Knows no window
 // by name, but remembers where each move led, and now and then looks for the way back to the start.
-class Stroll {
+class RandomTester {
  public:
-  Stroll(Player& player, unsigned seed);
+  RandomTester(Player& player, unsigned seed);
 
   // For `seconds`, not counting watched rounds, and then back. Throws what went wrong.
-  void Walk(double seconds);
+  void Explore(double seconds);
   std::function<std::string()> fault;  // asked after each move: any text but "" ends the stroll
 
-  std::string Trail() const;              // up to 60 moves since the start was last seen
-  std::vector<std::string> Seen() const;  // the screens
+  std::string RecentMoves() const;               // up to 60 moves since the start was last seen
+  std::vector<std::string> SeenScreens() const;  // the screens
 
   // Seconds of game time.
   double longestWait = 60;    // with no move possible
@@ -28,16 +28,16 @@ class Stroll {
   };
   using Known = std::map<std::string, Tried>;  // the moves of one screen
 
-  void Step(bool goesBack);
+  void MakeNextMove(bool goesBack);
   const Sight::Move& Choose(bool goesBack);
   std::string FirstMoveTo(const std::function<bool(const std::string& screen)>& isGoal);
   std::string UntriedWayOut(const std::string& screen);
   std::string AnyWayOut();
   bool HasNew(const std::string& screen);
-  void Make(const Sight::Move& move);
-  void Look();
+  void Perform(const Sight::Move& move);
+  void LookAround();
   bool IsBack() const;
-  int Draw(std::size_t count) { return static_cast<int>(random() % count); }
+  int RandomBelow(std::size_t count) { return static_cast<int>(random() % count); }
 
   Player& player;
   std::mt19937 random;

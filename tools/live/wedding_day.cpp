@@ -36,7 +36,8 @@ void WeddingDay::CallGuests(LiveGame& game) {
   game.server.Do([&] {
     auto& room = *Server::Rooms::Find(game.server, number);
     auto isGuest = [&](Server::Session& one) { return one.usersn != partner; };
-    for (auto* guest : Server::Inhabitants::Take(game.server, static_cast<int>(room.slots.size()), isGuest)) {
+    for (auto* guest :
+         Server::Inhabitants::Reserve(game.server, static_cast<int>(room.slots.size()), isGuest)) {
       guest->gameServer = room.place.gameServer;
       guest->channel = room.place.channel;
       guest->Ask<CS_PacketRoomEtnerReq>(0, [&](auto& request) { request.roomno = number; });

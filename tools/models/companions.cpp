@@ -10,8 +10,8 @@ using Json = nlohmann::json;
 
 namespace {
 
-std::string Prefab(const std::string& model, const std::string& name, const std::string& controller,
-                   const char* more = "") {
+std::string PrefabXml(const std::string& model, const std::string& name, const std::string& controller,
+                      const char* more = "") {
   return Format("<use piece=\"{0}\" name=\"{1}\">\n  <Animator controller=\"{2}\"/>{3}\n</use>\n", model,
                 name, controller, more);
 }
@@ -20,7 +20,7 @@ void BuildPets(Build& build, const Json& index) {
   for (auto& pet : index["pets"]) {
     std::string name = pet["name"], model = ModelPath("models/pets/" + pet["file"].get<std::string>());
     build.WriteAsset(model + ".controller", ControllerOf(index["clips"], model));
-    build.WriteAsset("Optional_1/Avatar/" + name + ".prefab", Prefab(model, name, model + ".controller"));
+    build.WriteAsset("Optional_1/Avatar/" + name + ".prefab", PrefabXml(model, name, model + ".controller"));
   }
 }
 
@@ -34,7 +34,7 @@ void BuildBabies(Build& build, const Json& index) {
     for (auto* gender : {"b", "g"})  // boys and girls move alike
       build.WriteAsset(controller(gender), ControllerOf(index["clips"], model));
     std::string name = Format("Baby_body_{0}", stage);
-    build.WriteAsset("Avatar/" + name + ".prefab", Prefab(model, name, controller("g"), "\n  <Bones/>"));
+    build.WriteAsset("Avatar/" + name + ".prefab", PrefabXml(model, name, controller("g"), "\n  <Bones/>"));
   }
 }
 

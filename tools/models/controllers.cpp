@@ -6,7 +6,7 @@
 
 using Json = nlohmann::json;
 
-static std::vector<std::string> NamesOf(const Json& clip) {
+static std::vector<std::string> StateNamesOf(const Json& clip) {
   std::vector<std::string> names{clip["name"].get<std::string>()};
   for (std::string name : clip.value("states", Json::array())) {
     if (name.find("{g}") != name.npos)  // a state per gender
@@ -39,7 +39,7 @@ std::string ControllerOf(const Json& clips, const std::function<std::string(cons
   RequireNoDeadEnd(clips);
   std::string states;
   for (auto& clip : clips)
-    for (auto& name : NamesOf(clip)) {
+    for (auto& name : StateNamesOf(clip)) {
       states += Format("  <state name=\"{0}\" clip=\"{1}/{2}.anim\" loop=\"{3}\"", name, modelOf(name),
                        clip["name"].get<std::string>(), clip["loop"].get<bool>() ? "true" : "false");
       if (clip.contains("next")) states += Format(" next=\"{0}\"", clip["next"].get<std::string>());

@@ -14,9 +14,9 @@ namespace {
 
 constexpr std::string_view kRecipe = "models 3";  // changing it rebuilds all
 
-class TreeWriter {
+class TemplateWriter {
  public:
-  TreeWriter(const Model& model, std::string path, const Places& places)
+  TemplateWriter(const Model& model, std::string path, const Places& places)
       : model(model),
         places(places),
         path(std::move(path)),
@@ -46,10 +46,10 @@ class TreeWriter {
       fields = Format(" fieldOfView=\"{0}\" enabled=\"false\"", node.fieldOfView);
     }
     text += Format("{0}<{1} name=\"{2}\"{3}", indent, kind, node.name, fields);
-    if (node.position != Vector3(0)) text += " at=\"" + Numbers(node.position) + "\"";
+    if (node.position != Vector3(0)) text += " at=\"" + ToText(node.position) + "\"";
     if (Vector3 angles = ToEuler(node.rotation); angles != Vector3(0))
-      text += " angles=\"" + Numbers(angles) + "\"";
-    if (!Near(node.scale, Vector3(1))) text += " scale=\"" + Numbers(node.scale) + "\"";
+      text += " angles=\"" + ToText(angles) + "\"";
+    if (!AreNearlyEqual(node.scale, Vector3(1))) text += " scale=\"" + ToText(node.scale) + "\"";
     if (Places::StartsHidden(node.name)) text += " active=\"false\"";
     std::string inside = places.ComponentsXml(node);
     if (!inside.empty()) inside = indent + "  " + inside + "\n";
@@ -60,7 +60,7 @@ class TreeWriter {
     }
     text += inside.empty() ? "/>\n" : ">\n" + inside + indent + "</" + std::string(kind) + ">\n";
   }
-  static std::string Numbers(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
+  static std::string ToText(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
 
   const Model& model;
   const Places& places;
@@ -73,7 +73,7 @@ void BuildModels(Build& build) {
   for (auto& file : build.Files("models", ".glb")) {
     auto relative = std::filesystem::relative(file, build.content);
     std::string path = ModelPath(relative.generic_string());
-    places.Select(relative.generic_string());
+    places.SelectModel(relative.generic_string());
     if (!build.Changed(path, {file}, std::string(kRecipe) + places.Stamp())) continue;
     try {
       Model model = ReadModel(file.string(), relative.parent_path().generic_string());
@@ -82,7 +82,7 @@ void BuildModels(Build& build) {
         if (node.mesh) build.WriteAsset(Format("{0}/{1}.mesh", path, node.name), node.mesh->Write());
       for (auto& [name, clip] : model.clips)
         build.WriteAsset(Format("{0}/{1}.anim", path, name), clip->Write());
-      build.WriteAsset(path + ".tmpl", TreeWriter(model, path, places).text);
+      build.WriteAsset(path + ".tmpl", TemplateWriter(model, path, places).text);
       places.WriteScenes(model);
     } catch (const std::exception& error) {
       throw std::runtime_error(file.string() + ": " + error.what());

@@ -12,7 +12,7 @@ Vector3 ToVector(const Json& numbers) {
 std::string ToText(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
 
 // Returns a camera move through some poses: a smooth curve, slow at its ends.
-AnimationClip CameraMove(const Json& keys) {
+AnimationClip MakeCameraMove(const Json& keys) {
   AnimationClip clip;
   clip.length = keys.back()["time"].get<float>();
   AnimationClip::Track place{"", AnimationClip::Kind::Position, {}, {}},
@@ -56,10 +56,10 @@ void FindPaths(const Model& model, int index, const std::string& above,
 Places::Places(Build& build) : build(build) {
   auto file = build.content / "models/places/index.json";
   if (std::filesystem::exists(file))
-    Build::LabelErrors(file, [&] { index = Json::parse(Build::Read(file)), Select(""); });
+    Build::LabelErrors(file, [&] { index = Json::parse(Build::Read(file)), SelectModel(""); });
 }
 
-void Places::Select(const std::string& file) {
+void Places::SelectModel(const std::string& file) {
   scenes.clear();
   ends.clear();
   for (auto* kind : {"scenes", "pieces"})
@@ -186,7 +186,7 @@ void Places::WriteCameraMoves(const std::string& scene, const Json& shots, const
       running.push_back(name);
   for (auto& [name, keys] : shots.items()) {
     std::string clip = Format("Motion/cam/{0}/{1}.anim", scene, name);
-    build.WriteAsset(clip, CameraMove(keys).Write());
+    build.WriteAsset(clip, MakeCameraMove(keys).Write());
     auto place = std::find(running.begin(), running.end(), name);
     std::string next = place == running.end()
                            ? ""

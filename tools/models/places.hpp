@@ -9,7 +9,7 @@ class Places {
  public:
   explicit Places(Build& build);
 
-  void Select(const std::string& file);                    // chooses the model for the next calls
+  void SelectModel(const std::string& file);               // chooses the model for the next calls
   std::string Stamp() const;                               // changes when a rebuild is needed
   std::string ComponentsXml(const ModelNode& node) const;  // lights, colliders and notes
   std::string DefaultLightXml() const;                     // empty if the model marks its own lights

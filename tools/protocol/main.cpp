@@ -31,7 +31,7 @@ std::string Replaced(std::string text, std::string_view from, std::string_view t
   return text;
 }
 
-std::string Scoped(const std::string& name) { return Replaced(name, ".", "::"); }
+std::string ToCppName(const std::string& name) { return Replaced(name, ".", "::"); }
 
 std::string MemberName(const FieldDescriptor& field) {  // in C++
   static const std::set<std::string> taken{"new",    "delete", "class",   "default", "operator",
@@ -61,10 +61,10 @@ std::string ItemType(const FieldDescriptor& field) {
     case FieldDescriptor::TYPE_BYTES:
       return field.is_repeated() ? "Bytes" : "std::optional<Bytes>";
     case FieldDescriptor::TYPE_ENUM:
-      return Scoped(field.enum_type()->full_name());
+      return ToCppName(field.enum_type()->full_name());
     case FieldDescriptor::TYPE_MESSAGE:
       return (field.is_repeated() ? "std::shared_ptr<" : "Held<") +
-             Scoped(field.message_type()->full_name()) + ">";
+             ToCppName(field.message_type()->full_name()) + ">";
     default:
       return "";
   }
@@ -86,7 +86,7 @@ std::string InitialValueOf(const FieldDescriptor& field) {
                                                             : "";
     case FieldDescriptor::CPPTYPE_ENUM:
       if (!isSet) return "{}";
-      return " = " + Scoped(field.enum_type()->full_name()) + "::" + field.default_value_enum()->name();
+      return " = " + ToCppName(field.enum_type()->full_name()) + "::" + field.default_value_enum()->name();
     case FieldDescriptor::CPPTYPE_BOOL:
       return isSet && field.default_value_bool() ? " = true" : " = false";
     case FieldDescriptor::CPPTYPE_FLOAT:
@@ -132,7 +132,7 @@ class Generator : public compiler::CodeGenerator {
   bool Generate(const FileDescriptor* file, const std::string&, compiler::GeneratorContext* out,
                 std::string* error) const override {
     std::string base = file->name().substr(0, file->name().rfind('.'));
-    std::string space = Scoped(file->package());
+    std::string space = ToCppName(file->package());
     std::string header =
         "#pragma once\n// Generated from " + file->name() + ".\n#include \"client/protocol/message.hpp\"\n";
     std::string source = "// Generated from " + file->name() + ".\n#include \"" + base +
@@ -181,7 +181,7 @@ class Generator : public compiler::CodeGenerator {
     std::string names;
     for (int i = 0; i < type.value_count(); ++i)
       names += (i ? "," : "") + type.value(i)->name() + "=" + std::to_string(type.value(i)->number());
-    return "ENUM_NAMES(" + Scoped(type.file()->package()) + ", " + type.name() + ", \"" + names + "\")\n";
+    return "ENUM_NAMES(" + ToCppName(type.file()->package()) + ", " + type.name() + ", \"" + names + "\")\n";
   }
 
   static std::string StructOf(const Descriptor& type) {
@@ -209,7 +209,8 @@ class Generator : public compiler::CodeGenerator {
     for (int i = 0; i < type.field_count(); ++i) fields.push_back(type.field(i));
     std::sort(fields.begin(), fields.end(), [](auto* a, auto* b) { return a->number() < b->number(); });
     std::string id = Replaced(type.full_name(), ".", "_");
-    std::string text = "MESSAGE(" + Scoped(type.full_name()) + ", " + id + ", \"" + type.full_name() + "\"";
+    std::string text =
+        "MESSAGE(" + ToCppName(type.full_name()) + ", " + id + ", \"" + type.full_name() + "\"";
     for (auto* field : fields) {
       std::string member = id + "::" + MemberName(*field);
       text += ",\n        members::Make<decltype(" + member + ")>(\"" + field->name() + "\", offsetof(" + id +

@@ -19,11 +19,11 @@ namespace {
 
 constexpr int kKaraoke = 50;
 
-struct Wanted {
+struct RecordingPlan {
   const char *who, *file;  // the owner; the file name, which identifies the upload
   int mode, song, diff, stage;
 };
-const Wanted kWanted[] = {
+const RecordingPlan kWanted[] = {
     {"Zolimba", "zola-20021-50", kKaraoke, 20021, 1, 1}, {"Linlu", "lin-20023-50", kKaraoke, 20023, 1, 1},
     {"Kofimbo", "kofi-20025-1", 1, 20025, 2, 2},         {"Junjolo", "jun-20022-2", 2, 20022, 3, 1},
     {"Noorli", "noor-20026-3", 3, 20026, 2, 1},          {"Ravolo", "ravi-20024-4", 4, 20024, 2, 2},
@@ -72,14 +72,14 @@ void ChangeOwner(Session& owner, int maker, GameRecorder& recorder) {
     for (auto& action : group->actions) rename(action->id);
 }
 
-bool MakeRecording(const Wanted& wanted, const std::string& folder) {
+bool MakeRecording(const RecordingPlan& wanted, const std::string& folder) {
   const std::string home = std::filesystem::absolute(Format("build/home/recording_{0}", wanted.who));
   std::filesystem::remove_all(home);
   LiveGame game({.home = home});
   Session* owner = nullptr;
   game.server.Do([&] {
     owner = &Server::Inhabitants::Named(game.server, wanted.who);
-    Server::Inhabitants::Take(*owner);  // keeps the owner out of the round
+    Server::Inhabitants::Reserve(*owner);  // keeps the owner out of the round
   });
   if (wanted.mode == kKaraoke)
     Sing(game, wanted.song);

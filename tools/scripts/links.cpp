@@ -41,8 +41,8 @@ std::string WithoutComments(std::string text) {
 }
 
 // Calls `found` with each match of the pattern's only group, and its line.
-void EachName(const std::string& text, const std::regex& pattern,
-              const std::function<void(std::string, int)>& found) {
+void ForEachName(const std::string& text, const std::regex& pattern,
+                 const std::function<void(std::string, int)>& found) {
   for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match)
     found((*match)[1],
           1 + static_cast<int>(std::count(text.begin(), text.begin() + match->position(), '\n')));
@@ -192,7 +192,7 @@ void CheckItemsInCode(const Build& build, const std::set<int>& things) {
   static const std::regex kNamed(R"re(\b(?:ItemID(?:\.|::)|(?=ITEMCODE_))(\w+))re");
   for (auto [folder, suffix] : {std::pair("scripts", ".lua"), std::pair("../client", ".cpp")})
     for (auto& file : build.Files(folder, suffix))
-      EachName(WithoutComments(Build::Read(file)), kNamed, [&](const std::string& name, int) {
+      ForEachName(WithoutComments(Build::Read(file)), kNamed, [&](const std::string& name, int) {
         const auto id = reflect::ValueOf<ItemID>(name);
         const auto code =
             id ? static_cast<int>(*id)
@@ -206,7 +206,7 @@ void CheckItemsInCode(const Build& build, const std::set<int>& things) {
 bool IsOperatorsItem(const Item& item) { return item.ID >= 800'000 && item.ID < 900'000; }
 
 // Finds different items that look alike. Colours of an item share its group, and some have several codes.
-class Looks {
+class TakenLooks {
  public:
   std::string FaultOf(const Item& item) {
     const auto [first, isNew] = taken.try_emplace({item.Avatar, item.Quality}, &item);
@@ -224,7 +224,7 @@ class Looks {
   std::map<std::pair<std::string, int>, const Item*> taken;
 };
 
-std::string FaultOf(const Build& build, const Item& item, const std::set<int>& things, Looks& looks) {
+std::string FaultOf(const Build& build, const Item& item, const std::set<int>& things, TakenLooks& looks) {
   const auto lacks = [&](const char* field, const std::string& file) {
     return Format("'{0}' of {1} needs content/{2}, which is not there", field, item.Name, file);
   };
@@ -264,7 +264,7 @@ void Links::CheckItems(const Build& build, const std::set<int>& things) {
   CheckItemsInCode(build, things);
   CheckGifts(build, things);
   CheckNoticeFits(build);
-  Looks looks;
+  TakenLooks looks;
   for (auto& item : ItemDataManager::Instance().All())
     if (const std::string fault = FaultOf(build, *item, things, looks); !fault.empty())
       throw std::runtime_error(PlaceOf(build, *item) + fault);
@@ -316,19 +316,20 @@ void Links::CheckWindows(const Build& build) {
                    const std::function<bool(std::string)>& isThere, const char* kind) {
     const std::regex inAnyQuotes(Replace(pattern, "'", "['\"]"));
     for (auto& file : build.Files(folder, suffix))
-      EachName(WithoutComments(Build::ReadText(file)), inAnyQuotes, [&](const std::string& name, int line) {
-        if (!isThere(name))
-          throw std::runtime_error(build.ErrorPrefix(file, line) +
-                                   Format("there is no {0} '{1}'", kind, name));
-      });
+      ForEachName(WithoutComments(Build::ReadText(file)), inAnyQuotes,
+                  [&](const std::string& name, int line) {
+                    if (!isThere(name))
+                      throw std::runtime_error(build.ErrorPrefix(file, line) +
+                                               Format("there is no {0} '{1}'", kind, name));
+                  });
   };
   check("ui", ".tmpl", R"re(="@(\w+)")re", hasText, "text");
   check("scripts", ".lua", R"re(\b(?:Text|Hint) *\(? *'(\w+)'(?! *\.\.))re", hasText, "text");
   const std::regex choice(R"re(\b(?:Text|Hint)\(([^,\n]*\b(?:and|or) ['"][^,\n]*))re"),
       chosen(R"re(\b(?:and|or) ['"](\w+)['"](?! *(?:\.\.|[=~]=)))re");  // Text(isOn and 'on' or 'off')
   for (auto& file : build.Files("scripts", ".lua"))
-    EachName(WithoutComments(Build::ReadText(file)), choice, [&](const std::string& names, int line) {
-      EachName(names, chosen, [&](const std::string& name, int) {
+    ForEachName(WithoutComments(Build::ReadText(file)), choice, [&](const std::string& names, int line) {
+      ForEachName(names, chosen, [&](const std::string& name, int) {
         if (!hasText(name))
           throw std::runtime_error(build.ErrorPrefix(file, line) + Format("there is no text '{0}'", name));
       });
@@ -337,12 +338,12 @@ void Links::CheckWindows(const Build& build) {
   check("scripts", ".lua", R"re(\b(?:OpenWindow(?:\(| )|window = )'(\w+)')re", hasRow,
         "row in WindowConfig.table for");
   for (auto& file : build.Files("../client", ".cpp"))
-    EachName(Build::Read(file), std::regex(R"re(\bOpenWindow\("(\w+)")re"),
-             [&](const std::string& name, int) {
-               if (!hasRow(name))
-                 throw std::runtime_error(build.ErrorPrefix(windows, 0) +
-                                          Format("there is no 'winName' {0}, which the game opens", name));
-             });
+    ForEachName(Build::Read(file), std::regex(R"re(\bOpenWindow\("(\w+)")re"),
+                [&](const std::string& name, int) {
+                  if (!hasRow(name))
+                    throw std::runtime_error(build.ErrorPrefix(windows, 0) +
+                                             Format("there is no 'winName' {0}, which the game opens", name));
+                });
   check(
       "scripts", ".lua", R"re('(CS_Packet\w*)'(?! \.\.))re",
       [](const std::string& name) { return Message::Create(name) != nullptr; }, "message");

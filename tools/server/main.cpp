@@ -30,7 +30,7 @@ constexpr const char* kUsage = R"(game_server [OPTION VALUE]...
   --help                            this text
 )";
 
-struct Choices {
+struct ProgramOptions {
   ServerOptions server{.port = 7700, .voicePort = 7700, .database = "home/server.db"};
   int http = 7090;
   std::string guide = "on";
@@ -39,9 +39,9 @@ struct Choices {
 };
 
 // Throws for invalid options.
-Choices ReadOptions(std::span<char*> words) {
+ProgramOptions ReadOptions(std::span<char*> words) {
   constexpr int kLastPort = 65535;
-  Choices choices;
+  ProgramOptions choices;
   const std::map<std::string, std::string*> texts{{"--address", &choices.server.address},
                                                   {"--database", &choices.server.database},
                                                   {"--files", &choices.server.content},
@@ -86,9 +86,9 @@ void AllowManyFiles() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-void Serve(const Choices& choices) {
+void Serve(const ProgramOptions& choices) {
   AllowManyFiles();
-  if (!IsHost(choices.server.address))
+  if (!IsHostName(choices.server.address))
     throw std::runtime_error(choices.server.address + " is no address of one machine, like 192.168.1.5.");
   sigset_t ends;
   sigemptyset(&ends);
@@ -117,7 +117,7 @@ void Serve(const Choices& choices) {
 int main(int count, char** all) {
   const std::span words(all + 1, all + count);
   if (std::ranges::count(words, std::string_view("--help"))) return std::fputs(kUsage, stdout), 0;
-  Choices choices;
+  ProgramOptions choices;
   try {
     choices = ReadOptions(words);
   } catch (const std::invalid_argument& error) {

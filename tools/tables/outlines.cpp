@@ -80,7 +80,7 @@ void RequirePlayable(const NotesInfo& notes, const DanceSongData& song, int mode
       check(part->KeyIndex(), part->StartLine());
 }
 
-void Outline(ChartOutline& chart, DanceSongData& song, const std::string& file) {
+void OutlineChart(ChartOutline& chart, DanceSongData& song, const std::string& file) {
   if (chart.mode == kClassic) return OutlineSteps(chart, song, file);
   const auto mode = static_cast<Qm::GAMEMODE>(chart.mode);
   const auto notes = song.GetNotesInfo(mode, file);
@@ -120,7 +120,7 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
       chart.mode = mode;
       chart.diff = diff;
       Build::LabelErrors(file, [&] {
-        Outline(chart, song, Build::Read(file));
+        OutlineChart(chart, song, Build::Read(file));
         if (const int last = std::ranges::max(chart.notes) / 1000; last >= info.duration)
           throw DamagedChart(
               Format("it has notes up to second {0}, but the song's 'duration' is {1}", last, info.duration));

@@ -158,7 +158,7 @@ class References {
     return HasRow(table, column, entry) ? "" : Format("row {0} of {1}, which is not there", entry, table);
   }
 
-  const Item& Thing(const std::string& code) const { return *things.at(code); }
+  const Item& ItemOf(const std::string& code) const { return *things.at(code); }
 
   std::map<std::string, Table> tables;  // by file name
 
@@ -206,15 +206,15 @@ class Checker {
     if (count > rules.table.most)
       Fail(Format("it has {0} rows, but the game has room for {1}", static_cast<int>(count),
                   rules.table.most));
-    EachColumn([this] {
+    ForEachColumn([this] {
       for (row = 0; row < table.text.rows.size(); ++row) CheckCell();
     });
-    EachColumn([this] { CheckColumn(); });
+    ForEachColumn([this] { CheckColumn(); });
     for (auto& columns : rules.table.differ) CheckRowsDiffer(columns);
   }
 
  private:
-  void EachColumn(const std::function<void()>& check) {
+  void ForEachColumn(const std::function<void()>& check) {
     for (auto& member : table.text.type->members) {
       column = &member;
       rule = &rules.columns.at(member.name);
@@ -268,10 +268,10 @@ class Checker {
     for (std::size_t i = 0; i < things.size(); ++i) {
       if (!IsSet(things[i])) continue;
       if (counts[i] == "0")
-        FailHere(Format("is 0, but '{0}' names {1}", name, references.Thing(things[i]).Name));
-      if (NumberOf(counts[i]) < 0 && IsMoney(references.Thing(things[i])))
+        FailHere(Format("is 0, but '{0}' names {1}", name, references.ItemOf(things[i]).Name));
+      if (NumberOf(counts[i]) < 0 && IsMoney(references.ItemOf(things[i])))
         FailHere(Format("is {0}, but '{1}' names {2}: say how much", counts[i], name,
-                        references.Thing(things[i]).Name));
+                        references.ItemOf(things[i]).Name));
     }
   }
 

@@ -48,7 +48,7 @@ class Reader {
     if (columns.empty()) return ReadColumns(line);
     ReadRow(line);
   }
-  void End() {
+  void Finish() {
     if (!isOpen) Fail("the file has no line 'table <row type> by <key>'");
     FinishRow();
   }
@@ -175,7 +175,7 @@ TableText TableText::Read(std::string_view text, const std::string& name) {
   TableText table;
   Reader reader(table, name);
   for (auto line : Split(text, '\n')) reader.ReadLine(line);
-  reader.End();
+  reader.Finish();
   return table;
 }
 

@@ -64,7 +64,7 @@ struct Tour : LiveGame {
     LiveGame::Tap(path);
   }
   using LiveGame::Tap;
-  void Look(const std::string& picture) {
+  void TakePicture(const std::string& picture) {
     constexpr double kAnswer = 1;
     Seconds(kAnswer);
     Until("what is fetched", [] { return Downloader::downloadingCnt == 0; });
@@ -72,10 +72,11 @@ struct Tour : LiveGame {
     CloseRewards();
     Shot(picture);
   }
-  void Visit(const std::string& window, const std::string& picture, const std::string& button = "") {
+  void TakeWindowPicture(const std::string& window, const std::string& picture,
+                         const std::string& button = "") {
     Open(window);
     if (!button.empty()) Tap(window + "/" + button);
-    Look(picture);
+    TakePicture(picture);
     UIManager::CloseWindow(window);
     Open("CommunityWindow");
   }
@@ -105,17 +106,17 @@ struct Tour : LiveGame {
     ChatSender::Send(ChatChannel::Channel, 0, "Good evening, everybody!", 0);
     Seconds(10);  // for answers
     Open("ChatWindow", {ChatChannel::Channel});
-    Look("chat");
+    TakePicture("chat");
     UIManager::CloseWindow("ChatWindow");
   }
   void MeetKofi() {
     SocialSystemMgr::Ins().GoLookPlayer(kofi);
-    Look("a_friends_page");
+    TakePicture("a_friends_page");
     Tap("PersonalWindow/Mask/Tabs/Tab7");
     const std::string photo =
         "PersonalWindow/Mask/Page/Photos/HasPhoto/Board/Scroll View/Grid/Photo1/photo1/";
     Until("his photo", [&] { return WaitFor(photo + "TexturePic")->Get<Image>()->GetTexture() != nullptr; });
-    Look("album");
+    TakePicture("album");
     Open("CommunityWindow");
   }
   void TryOn() {
@@ -124,7 +125,7 @@ struct Tour : LiveGame {
     auto& shelves = UIManager::GetWindow<ShopWindow>()->shopNormal->loopSrollView->itemsList;
     Until("the shelves", [&] { return shelves.size() > kChoice; });
     Tap(PointOf(shelves[kChoice]->itemObj->Find("Preview")));
-    Look("shop");
+    TakePicture("shop");
     Open("CommunityWindow");
   }
   void Sing() {
@@ -133,7 +134,7 @@ struct Tour : LiveGame {
     hum->Write(0, std::vector(44100, 0.1f));
     Microphone::StandIn(hum);
     Open("SingHallWindow");
-    Look("karaoke_rooms");
+    TakePicture("karaoke_rooms");
     Tap("HallWindow/BottomRight/Create");
     Tap("CreateKTVRoomWindow/Ensure");
     Tap(room + "BottomRight/SelectSong");
@@ -153,7 +154,7 @@ struct Tour : LiveGame {
   void Marry() {
     WeddingDay::Engage(*this, theo);
     LoversTreeMgr::Ins().FreeOpenLoversTree();
-    Look("lovers_tree");
+    TakePicture("lovers_tree");
     WeddingDay::OpenGarden(*this);
     Seconds(20);  // inhabitants gather, and some offer help
     WeddingDay::Begin(*this);
@@ -174,7 +175,7 @@ struct Tour : LiveGame {
     CoupleHouse::SendEnterCoupleHouse(true);
     Until(
         "Theolo", [&] { return Sees("CoupleHouseWindow") && CoupleHouse::CurrentHouse->GetRole(theo); }, 60);
-    Look("at_home");
+    TakePicture("at_home");
   }
 
   static constexpr double kMoveIn = 1;
@@ -187,20 +188,20 @@ void ShowAll(Tour& tour) {
   tour.Talk();
   tour.MeetKofi();
   tour.TryOn();
-  tour.Visit("PetWindow", "pets", "Mask/Board/Left/btn_equip");
-  tour.Look("out_with_the_pup");
-  tour.Visit("Email", "mail", "Container/Mask/EmailAera/Box/Title/Toggle2");
-  tour.Visit("TaskWindow", "tasks");
-  tour.Visit("BadgeFactoryWindow", "badges");
-  tour.Visit("LotteryWindow", "draws");
-  tour.Visit("WaWaJiWindow", "claw");
-  tour.Visit("WishPoolWindow", "wish_pool");
-  tour.Visit("MuseumWindow", "library");
-  tour.Visit("RankingWindow", "rankings");
-  tour.Visit("LadderWindow", "ladder");
-  tour.Visit("GuildWindow", "guilds");
-  tour.Visit("DanceGameArenaStageWindow", "guild_battle", "Battle/Podium");
-  tour.Visit("SysSet", "settings");
+  tour.TakeWindowPicture("PetWindow", "pets", "Mask/Board/Left/btn_equip");
+  tour.TakePicture("out_with_the_pup");
+  tour.TakeWindowPicture("Email", "mail", "Container/Mask/EmailAera/Box/Title/Toggle2");
+  tour.TakeWindowPicture("TaskWindow", "tasks");
+  tour.TakeWindowPicture("BadgeFactoryWindow", "badges");
+  tour.TakeWindowPicture("LotteryWindow", "draws");
+  tour.TakeWindowPicture("WaWaJiWindow", "claw");
+  tour.TakeWindowPicture("WishPoolWindow", "wish_pool");
+  tour.TakeWindowPicture("MuseumWindow", "library");
+  tour.TakeWindowPicture("RankingWindow", "rankings");
+  tour.TakeWindowPicture("LadderWindow", "ladder");
+  tour.TakeWindowPicture("GuildWindow", "guilds");
+  tour.TakeWindowPicture("DanceGameArenaStageWindow", "guild_battle", "Battle/Podium");
+  tour.TakeWindowPicture("SysSet", "settings");
   tour.Marry();
   tour.RaiseABaby();
 }

@@ -42,7 +42,7 @@ struct Prop {  // shown without a figure
   float size = 1;
   std::string babyPart = {};  // the part to show, if the model is a baby
 };
-std::vector<Prop> Props() {
+std::vector<Prop> ListProps() {
   const std::string pieces = "models/places/pieces/";
   std::vector<Prop> props{{"present_lollipop", pieces + "lollipop"},
                           {"present_crown", pieces + "crown"},
@@ -242,7 +242,7 @@ int main(int count, char** words) try {
     RenderDyes(*camera, *node, seen).Save(Files::Join(kDyes, name + ".png"));
   }
   role->node->SetActive(false);
-  for (auto& prop : Props()) {
+  for (auto& prop : ListProps()) {
     if (!isWanted(prop.name)) continue;
     Node* shown = LoadProp(prop);
     camera->node->SetPosition(Vector3(2.6f, 1.9f, 4.6f) * prop.size);

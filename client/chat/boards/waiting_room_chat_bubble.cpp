@@ -118,7 +118,7 @@ void ChatBubble::UpdateMousePos() {
   const auto head = PointNearHead(kAboveFace, *_root->Parent());
   if (head) _root->SetLocalPosition({head->x + (_curtype ? kBesideHead : -kBesideHead), head->y, 0});
   const auto face = Face();
-  _root->SetActive(_isShow && face && FreePlaces::Meet(*face, InterfaceRoot::FullRect()));
+  _root->SetActive(_isShow && face && FreePlaces::DoOverlap(*face, InterfaceRoot::FullRect()));
 }
 
 // Returns a point near the head bone; none behind the camera.

@@ -147,7 +147,7 @@ void BannerWindow::OnSendMsg() {
     return RequestSendBannerMsg();
   }
   Box::Ask(kBanner,
-           Format(Helper::GetLanguage(kSendOneFor), name, Prices::InWords(offer->CostType, shownPrice)) +
+           Format(Helper::GetLanguage(kSendOneFor), name, Prices::PriceText(offer->CostType, shownPrice)) +
                Prices::SurplusNote(*offer),
            {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [name, cost = shownPrice] {

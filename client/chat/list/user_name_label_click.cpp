@@ -35,7 +35,7 @@ std::string Room::ChatName(int usersn, std::string nick, bool colored) {
 }
 
 void UserNameLabelClick::OpenChat(Args pars) {
-  if (Upstairs::RefusesVoiceWork() || Qm::UIManager::GetWindow("ChatWindow")) return;
+  if (Upstairs::AreVoiceMessagesBlocked() || Qm::UIManager::GetWindow("ChatWindow")) return;
   Qm::UIManager::OpenWindow("ChatWindow", pars);
 }
 

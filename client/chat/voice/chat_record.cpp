@@ -41,8 +41,8 @@ void Upload(const std::string& file, Value with, MediaPost::Finished finished) {
 // Lets own messages play without a download. Returns the MD5.
 std::string CacheUnderMd5(const std::string& file) {
   const auto md5 = Helper::GetFileMd5(file);
-  Guarded("the copy of a voice message",
-          [&] { Files::Copy(file, file.substr(0, file.rfind('/') + 1) + md5 + ".mp3"); });
+  RunGuarded("the copy of a voice message",
+             [&] { Files::Copy(file, file.substr(0, file.rfind('/') + 1) + md5 + ".mp3"); });
   return md5;
 }
 
@@ -126,7 +126,7 @@ ChatRecord::Job ChatRecord::MakeRecordingJob() {
 // `then` also runs after a failure, and finds no file.
 void ChatRecord::Save(Job job, std::function<void()> then) {
   _thread.RunOnThread([this, job, then] {
-    Guarded("the saving of a voice message", [&] {
+    RunGuarded("the saving of a voice message", [&] {
       if (job->_data.empty()) throw std::runtime_error("its samples cannot be read");
       job->file.Encode(job->_data);
       Files::Write(job->_filepath, job->file.Bytes());

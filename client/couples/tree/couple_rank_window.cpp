@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kOfFriends = 0, kOfAll = 1;  // request types
 constexpr int kSingle = 2482;
-const EndsWithAccount kPlace(&CoupleRankWindow::ForgetPlace);
+const AccountChangeCleanup kPlace(&CoupleRankWindow::ForgetPlace);
 constexpr const char* kBoards[] = {"br/boardzhufu", "br/boardxingfu", "br/boardhaoyou"};
 
 template <class Cell>
@@ -380,7 +380,7 @@ void CoupleRankWindow::AddReloadedPage(Bag& bag, const CS_PacketBlessListRes& an
     CoupleAvatar::selectCoupleId(0);
   else
     selected = static_cast<int>(chosen - bag.data().begin());
-  ShowAnswer(answer.type == kOfAll, true);
+  ShowReceivedList(answer.type == kOfAll, true);
 }
 
 // To return to a saved row, a board requests pages until it is there. Otherwise selects the first couple.
@@ -394,10 +394,10 @@ void CoupleRankWindow::onBlessListRes(const Bytes& ms) {
     return AddReloadedPage(bag, *answer, selected);
   const bool wasThere = selected < std::ssize(bag.data());
   bag.NewPageReach(answer->couplebless, answer->page);
-  ShowAnswer(isOfAll, wasThere);
+  ShowReceivedList(isOfAll, wasThere);
 }
 
-void CoupleRankWindow::ShowAnswer(bool isOfAll, bool keepsPlace) {
+void CoupleRankWindow::ShowReceivedList(bool isOfAll, bool keepsPlace) {
   if (isOfAll)
     setBlessUI(keepsPlace);
   else

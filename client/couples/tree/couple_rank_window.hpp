@@ -78,7 +78,7 @@ class CoupleRankWindow : public MoveInterface {
             int selected, bool isShown);
   void ReloadList();
   void AddReloadedPage(Bag& bag, const Qm::CS_PacketBlessListRes& answer, int& selected);
-  void ShowAnswer(bool isOfAll, bool keepsPlace);
+  void ShowReceivedList(bool isOfAll, bool keepsPlace);
 
   ChatInfo::Host host;
   Ref<Toggle> _zhufuselect, _xingfuselect, _haoyouselect;

@@ -20,7 +20,7 @@ enum Language { kHoursLeft = 2409, kNotEngaged = 2410, kAsksYou = 2485 };
 const Vector3 kRingScale{0.8f, 0.8f, 1};
 constexpr const char* kStates[] = {"wait", "recheck", "create", "enter"};
 
-std::string At(const std::string& path) { return "br/" + path; }
+std::string FullPath(const std::string& path) { return "br/" + path; }
 
 // Returns "" before a proposal, and once married.
 const char* ActiveSection(const CoupleInfo& couple, std::uint32_t secondsLeft) {
@@ -33,7 +33,7 @@ const char* ActiveSection(const CoupleInfo& couple, std::uint32_t secondsLeft) {
 
 CourtingWindow::CourtingWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
     : MoveInterface(go, update), host(update) {
-  for (auto* state : kStates) GetChild(At(state))->SetActive(false);
+  for (auto* state : kStates) GetChild(FullPath(state))->SetActive(false);
   OnTap("br/ButtonLeft", {this, &CourtingWindow::onBackClick});
   OnTap("br/create/ButtonCreate", {this, &CourtingWindow::onCreateRoomClick});
   OnTap("br/enter/ButtonEnter", {this, &CourtingWindow::onEnterRoomClick});
@@ -82,11 +82,11 @@ void CourtingWindow::OnRefresh() {
   auto ring = ItemCell::ThingOf(couple->ringcode);
   const std::string shown = ActiveSection(*couple, roomRemainTime());
   for (std::string state : kStates) {
-    auto icon = GetChildComponent<Image>(At(state + "/ButtonRing/TextureRingIcon"));
+    auto icon = GetChildComponent<Image>(FullPath(state + "/ButtonRing/TextureRingIcon"));
     ItemPicture::Show(icon, ring);
     icon->MakePixelPerfect();
     icon->node->SetLocalScale(kRingScale);
-    GetChild(At(state))->SetActive(state == shown);
+    GetChild(FullPath(state))->SetActive(state == shown);
   }
   if (auto* ticking = host.get()) {
     ticking->DettachUpdate({this, &CourtingWindow::RemainRoomTick});

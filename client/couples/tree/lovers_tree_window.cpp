@@ -17,7 +17,7 @@ namespace {
 constexpr const char* kWeddings = "WeddingRoomListEnter";
 constexpr const char* kPanels[] = {"rank", "couple", "love"};
 
-std::string At(int panel) { return std::string("Container/BottomRight/Panel/") + kPanels[panel]; }
+std::string PanelPath(int panel) { return std::string("Container/BottomRight/Panel/") + kPanels[panel]; }
 
 void HideWorld(bool hidden) { ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {hidden}); }
 
@@ -43,7 +43,7 @@ void LoversTreeWindow::OnOpen(Args pars) {
   TopUI::Instance().Show({TopName::Riches});
   OnTap("Container/TopLeft/TitleArea/ButtonClose", {this, &LoversTreeWindow::OnCloseClick});
   _childs.push_back(std::make_unique<CoupleAvatar>(Root.get()));
-  for (int panel : {kBoard, kCouple, kCourting}) GetChild(At(panel))->SetActive(false);
+  for (int panel : {kBoard, kCouple, kCourting}) GetChild(PanelPath(panel))->SetActive(false);
   UIManager::OpenWindow(kWeddings);
   HideWorld(true);
   AskWhileOpen::EachDay(Root, {this, &LoversTreeWindow::SendCoupleReq});
@@ -70,7 +70,7 @@ void LoversTreeWindow::SendCoupleReq() {
 }
 
 std::shared_ptr<MoveInterface> LoversTreeWindow::MakePanel(int panel) {
-  Node* root = PrefabManager::Instantiate(GetChild(At(panel)));
+  Node* root = PrefabManager::Instantiate(GetChild(PanelPath(panel)));
   auto* host = ChatUpdateHelper::GetInstance(Root.get());
   if (panel == kBoard) return std::make_shared<CoupleRankWindow>(root, host);
   if (panel == kCouple) return std::make_shared<CoupleInfoWindow>(root, host);

@@ -57,7 +57,7 @@ void SetAnimations(Role& role, const std::string& controller) {
       Assets::Load<AnimationController>(kControllers + controller + ".controller"));
 }
 
-Role* MakeDouble(const LoversTreeMgr::Person& person) {
+Role* MakeAvatarCopy(const LoversTreeMgr::Person& person) {
   Node* node = PrefabManager::Load(person->Name, "Avatar/Role", RoleManager::Instance().RoleRoot());
   auto* role = node->Add<Role>();
   role->SetData(person, false, false);
@@ -69,7 +69,7 @@ Role* MakeDouble(const LoversTreeMgr::Person& person) {
 Role* MakePartner(int which, const char* controller) {
   auto person = LoversTreeMgr::Ins().GetCacheWeddingVeil(which);
   if (!person) return nullptr;
-  Role* role = MakeDouble(person);
+  Role* role = MakeAvatarCopy(person);
   role->RemovePart(IndependentPart::Wing);
   role->RemovePart(IndependentPart::Shoulder);
   role->SetPosition(Vector3(0));  // their clips end at the garden's origin, the couple's place
@@ -84,7 +84,7 @@ Role* MakeHelper(const LoversTreeMgr::Person& person, const char* place) {
   const auto scene = SceneManager::Instance().CurrentController();
   Node* mark = scene ? scene->node->Find(place) : nullptr;
   if (!mark) throw std::runtime_error(std::string("the wedding garden lacks ") + place);
-  Role* role = MakeDouble(person);
+  Role* role = MakeAvatarCopy(person);
   role->SetPosition(mark->Position());
   role->node->SetAngles(mark->Angles());
   SetAnimations(*role, "npc_wedding");
@@ -239,7 +239,7 @@ void WeddingMarchWindow::Play(const Ref<Role>& role, const Step& step) {
 }
 
 // The entrance has a second clip for girls.
-void WeddingMarchWindow::PlayPartner(const Ref<Role>& role, const Step& step) {
+void WeddingMarchWindow::PlayPartnerClip(const Ref<Role>& role, const Step& step) {
   if (!role || !step) return;
   const bool isOther =
       role->Data()->Gender != Gender::Boy && step->content.find("jinchang") != std::string::npos;
@@ -257,11 +257,11 @@ void WeddingMarchWindow::NpcTalk(Step ended) {
 }
 void WeddingMarchWindow::MaleAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, MaleAnim, ended);
-  PlayPartner(_male, StartNextStep(_maleanim, {this, &WeddingMarchWindow::MaleAnim}));
+  PlayPartnerClip(_male, StartNextStep(_maleanim, {this, &WeddingMarchWindow::MaleAnim}));
 }
 void WeddingMarchWindow::FeMaleAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, FeMaleAnim, ended);
-  PlayPartner(_female, StartNextStep(_femaleanim, {this, &WeddingMarchWindow::FeMaleAnim}));
+  PlayPartnerClip(_female, StartNextStep(_femaleanim, {this, &WeddingMarchWindow::FeMaleAnim}));
 }
 void WeddingMarchWindow::WitnessAnim(Step ended) {
   SCRIPTED(WeddingMarchWindow, WitnessAnim, ended);
@@ -329,9 +329,9 @@ void WeddingMarchWindow::WeddingFinish(bool clean) {
     if (*model) ::Destroy((*model)->node);
   if (auto room = Room::CurrentRoom()) room->iswedding = false;
 
-  stage.Restore();
+  stage.RestoreMusicAndCamera();
   ShowReplacedAvatars(true);
-  ReturnCouple(clean);
+  ReturnCoupleToStage(clean);
   if (clean) return;
   UIManager::CloseWindow(Name(), true);
   Game::Instance()->DelayFrames(1, [](Args) {
@@ -340,7 +340,7 @@ void WeddingMarchWindow::WeddingFinish(bool clean) {
 }
 
 // Puts the couple back on the stage. The camera follows the player as if locked at the origin.
-void WeddingMarchWindow::ReturnCouple(bool clean) {
+void WeddingMarchWindow::ReturnCoupleToStage(bool clean) {
   const auto scene = SceneManager::Instance().CurrentController();
   for (int which : {0, 1}) {
     auto person = LoversTreeMgr::Ins().GetCacheWeddingVeil(which);

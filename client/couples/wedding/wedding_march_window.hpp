@@ -63,10 +63,10 @@ class WeddingMarchWindow : public UIWindow {
   std::array<Ref<Role>*, 7> Models();
   Step StartNextStep(Steps& chain, TickTimeCallBack handler);  // none for a pause and at the end
   void Play(const Ref<Role>& role, const Step& step);
-  void PlayPartner(const Ref<Role>& role, const Step& step);
+  void PlayPartnerClip(const Ref<Role>& role, const Step& step);
   void HideReplacedAvatars(Args pars);
   void ShowReplacedAvatars(bool shown);
-  void ReturnCouple(bool clean);
+  void ReturnCoupleToStage(bool clean);
 
   WeddingStage stage;
 };

@@ -52,7 +52,7 @@ WeddingRoomPlayerItem::WeddingRoomPlayerItem(Node* root) : ChildWindow(root) {
 
 WeddingRoomPlayerItem::Slot WeddingRoomPlayerItem::GetUserInfoByStaff(WEDDING_STAFF staff) {
   SCRIPTED(WeddingRoomPlayerItem, GetUserInfoByStaff, staff);
-  return WeddingWaitingWindow::HolderOf(staff);
+  return WeddingWaitingWindow::FindStaffMember(staff);
 }
 
 void WeddingRoomPlayerItem::SetInfo(Slot info, int index) {

@@ -22,7 +22,7 @@ void WeddingStage::PlayCameraShots(const std::string& shots) {
 }
 
 // Restores the room's music and camera.
-void WeddingStage::Restore() {
+void WeddingStage::RestoreMusicAndCamera() {
   auto& sound = SoundController::Instance;
   sound->MusicAudioAccompany()->Stop();
   sound->MusicAudioAccompany()->loop = false;

@@ -7,7 +7,7 @@ class WeddingStage {
  public:
   void PlayMarch();
   void PlayCameraShots(const std::string& shots);  // path of a controller
-  void Restore();
+  void RestoreMusicAndCamera();
 
  private:
   Held<AnimationController> before;

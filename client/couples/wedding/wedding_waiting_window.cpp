@@ -56,7 +56,7 @@ void PlaceCamera(const Vector3& position, const Quaternion& rotation) {
 
 }  // namespace
 
-WeddingWaitingWindow::Slot WeddingWaitingWindow::HolderOf(WEDDING_STAFF staff) {
+WeddingWaitingWindow::Slot WeddingWaitingWindow::FindStaffMember(WEDDING_STAFF staff) {
   const auto& room = Room::CurrentRoom();
   for (int slot = 0; room && slot < std::ssize(room->Players); ++slot)
     if (room->SlotID(slot) != 0 && room->Players[slot]->staff == staff) return room->Players[slot];
@@ -65,7 +65,7 @@ WeddingWaitingWindow::Slot WeddingWaitingWindow::HolderOf(WEDDING_STAFF staff) {
 
 WeddingWaitingWindow::Slot WeddingWaitingWindow::GetUserInfoByStaff(WEDDING_STAFF staff) {
   SCRIPTED(WeddingWaitingWindow, GetUserInfoByStaff, staff);
-  return HolderOf(staff);
+  return FindStaffMember(staff);
 }
 
 // Lifetime

@@ -14,7 +14,7 @@ class WeddingWaitingWindow : public RoomWindow {
  public:
   using Slot = WeddingRoomPlayerItem::Slot;
   static constexpr int kParts = 5;  // parts of the staff: one ring each
-  static Slot HolderOf(Qm::WEDDING_STAFF staff);
+  static Slot FindStaffMember(Qm::WEDDING_STAFF staff);
 
   void OnInit() override;
   void OnDestroy() override;

@@ -55,7 +55,7 @@ void WeddingWindow::OnOpen(Args pars) {
 
 void WeddingWindow::OnClose() {
   SCRIPTED(WeddingWindow, OnClose);
-  stage.Restore();
+  stage.RestoreMusicAndCamera();
   UIWindow::OnClose();
 }
 

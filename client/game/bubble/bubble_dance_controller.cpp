@@ -238,7 +238,7 @@ void BubbleDanceController::UpdateScore(DanceScore score, float x, float y, floa
 
 void BubbleDanceController::UpdateCombo(DanceScore score) {
   SCRIPTED(BubbleDanceController, UpdateCombo, score);
-  if (score != DS_Miss && m_ShowTimeRoud) CountHit();
+  if (score != DS_Miss && m_ShowTimeRoud) CountShowTimeHit();
   DanceController::UpdateCombo(score);
 }
 

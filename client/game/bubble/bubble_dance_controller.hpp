@@ -151,13 +151,13 @@ class BubbleDanceController : public DanceController {
   void AutoPlay(LongNote& note);
 
   template <class Note>
-  void ShowApproach(Note& note, float ahead);
+  void AnimateApproach(Note& note, float ahead);
   void Show(ShortNote& note);
   void ShowHold(LongNote& note);
   void ShowSlide(LongNote& note);
   void UpdateHoldBar(LongNote& note);
   Vector3 PathPoint(const LongNote& note, int index);
-  void MoveHead(LongNote& note);
+  void MoveSlideHead(LongNote& note);
   void DrawPath(LongNote& note);
   bool IsOver(const LongNote& note) const;
   void FinishNote(ShortNote& note);
@@ -169,11 +169,11 @@ class BubbleDanceController : public DanceController {
   EffectTarget* MakeEffect(int id);
   EffectTarget* ShowEffect(Effects& pool, int id, float seconds, Vector3 place);
   Vector3 WorldPointAt(float x, float y) const;
-  void ShowPress(int touchid, float x, float y);
-  void EndPress(int touchid);
+  void ShowPressEffect(int touchid, float x, float y);
+  void HidePressEffect(int touchid);
   static void PlayPop();
 
-  void CountHit();
+  void CountShowTimeHit();
   bool HasOneShowTime() const;
 
   void PauseLessonAt(ShortNote& note);

@@ -32,7 +32,7 @@ void BubbleDanceGame::OnAwake() {
 void BubbleDanceGame::LoadGameData() {
   SCRIPTED(BubbleDanceGame, LoadGameData);
   constexpr unsigned kLessonTempo = 60, kNewcomerSong = DanceSongData::kLesson + 1;
-  UseLessonSong(kLessonTempo);
+  SetUpLessonSong(kLessonTempo);
   if (m_SongData->ID() == kNewcomerSong) m_isNewBee = true;
   constexpr Vector3 kBelowTheTeacher{0, 160, 0};
   if (m_isGuide) m_Combo->node->Parent()->SetLocalPosition(kBelowTheTeacher);

@@ -32,5 +32,5 @@ void BubbleDanceRecorder::OnLoad(ByteReader& stream) {
   SCRIPTED(BubbleDanceRecorder, OnLoad, stream);
   DanceRecorder::OnLoad(stream);
   bubbleDanceRecord = ReadBlock<Qm::BubbleDanceGameRecord>(stream);
-  Moments::RequireFew(bubbleDanceRecord->selfRate, &Qm::BubbleScoreRecords::score);
+  Moments::RequireFewPerSecond(bubbleDanceRecord->selfRate, &Qm::BubbleScoreRecords::score);
 }

@@ -49,7 +49,7 @@ Vector3 BubbleDanceController::GetNotesPos(float x, float y) {
 
 // Updates bubble, ring and finger until the note is due.
 template <class Note>
-void BubbleDanceController::ShowApproach(Note& note, float ahead) {
+void BubbleDanceController::AnimateApproach(Note& note, float ahead) {
   constexpr float kSpin = 480, kFingerLead = 2;
   if (ahead > 0 && ahead <= kClosing) ShowFingerAt(note);
   if (ahead < kFingerLead && !IsLesson()) SetFingerDown(note.fingerObj, true);
@@ -82,7 +82,7 @@ void BubbleDanceController::UpdateShortNotes(const ShortNotes& notes) {
     if (hit) Fade(note->noteObj, 1 - (m_JudgeLine - note->judgedLine) / kFading);
     if (missed)
       for (auto& part : {note->noteObj, note->judgeObj}) Fade(part, 1 + (ahead + HitWindow()) / kFading);
-    ShowApproach(*note, ahead);
+    AnimateApproach(*note, ahead);
     if (ahead <= 0) {
       Resize(note->judgeObj, kRingClosed);
       Turn(note->judgeObj, ahead / kClosing * kSpinBack);
@@ -147,7 +147,7 @@ void BubbleDanceController::UpdateHoldNote(LongNote* note) {
   if (IsOver(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
   if (!note->noteObj) ShowHold(*note);
-  ShowApproach(*note, LinesAhead(note->startLine));
+  AnimateApproach(*note, LinesAhead(note->startLine));
   if (LinesAhead(note->startLine) <= 0) note->judgeObj->SetActive(false);
   UpdateHoldBar(*note);
   if (note->notestate == NOTESTATE_INJUDGE) JudgeHold(*note);
@@ -184,10 +184,10 @@ void BubbleDanceController::UpdateLongNote(LongNote* note) {
   if (IsOver(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
   if (!note->noteObj) ShowSlide(*note);
-  ShowApproach(*note, LinesAhead(note->startLine));
+  AnimateApproach(*note, LinesAhead(note->startLine));
   if (LinesAhead(note->startLine) <= 0) {
     note->judgeObj->SetActive(false);
-    MoveHead(*note);
+    MoveSlideHead(*note);
   }
   DrawPath(*note);
   if (note->notestate == NOTESTATE_INJUDGE) ExpireSlide(*note);
@@ -224,7 +224,7 @@ void BubbleDanceController::ShowSlide(LongNote& note) {
 }
 
 // Each leg takes the same time, whatever its length.
-void BubbleDanceController::MoveHead(LongNote& note) {
+void BubbleDanceController::MoveSlideHead(LongNote& note) {
   const auto legs = static_cast<float>(note.longPos.size());
   const float way = std::min(-LinesAhead(note.startLine) / Length(note), 1.0f) * legs;
   if (way <= 0) return;

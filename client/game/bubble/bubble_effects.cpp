@@ -109,14 +109,14 @@ Vector3 BubbleDanceController::WorldPointAt(float x, float y) const {
   return Vector3(Vector2(m_EffectCamera->ScreenToWorld({x, y, 0})), node->Position().z);
 }
 
-void BubbleDanceController::ShowPress(int touchid, float x, float y) {
+void BubbleDanceController::ShowPressEffect(int touchid, float x, float y) {
   if (auto& effect = m_ShowingEffect[touchid])
     effect->node->SetPosition(WorldPointAt(x, y));
   else
     effect = ShowEffect(m_PressEffecs, kPress, kForGood, WorldPointAt(x, y));
 }
 
-void BubbleDanceController::EndPress(int touchid) {
+void BubbleDanceController::HidePressEffect(int touchid) {
   if (auto entry = m_ShowingEffect.extract(touchid)) RecycleEffect(entry.mapped(), m_PressEffecs);
 }
 

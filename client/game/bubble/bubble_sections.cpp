@@ -32,7 +32,7 @@ void BubbleDanceController::OnPrepareDatas() {
   }
 }
 
-void BubbleDanceController::CountHit() {
+void BubbleDanceController::CountShowTimeHit() {
   ++m_ShowTimeJudgeCount;
   m_ShowTimeBar->SetValue(static_cast<float>(m_ShowTimeJudgeCount) /
                           static_cast<float>(std::max(m_ShowTimeNotesNum, 1)));

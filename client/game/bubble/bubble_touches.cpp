@@ -90,7 +90,7 @@ void BubbleDanceController::OnTouch(int touchid, int phase, float x, float y) {
 bool BubbleDanceController::OnTouchBegin(int touchid, float x, float y) {
   SCRIPTED(BubbleDanceController, OnTouchBegin, touchid, x, y);
   ++autotouchid;
-  ShowPress(touchid, x, y);
+  ShowPressEffect(touchid, x, y);
   if (!CheckKeyRate(touchid, x, y)) return false;
   RecordTouch(touchid, TouchPhase::Began, x, y);
   return true;
@@ -98,7 +98,7 @@ bool BubbleDanceController::OnTouchBegin(int touchid, float x, float y) {
 
 bool BubbleDanceController::OnTouchMove(int touchid, float x, float y) {
   SCRIPTED(BubbleDanceController, OnTouchMove, touchid, x, y);
-  ShowPress(touchid, x, y);
+  ShowPressEffect(touchid, x, y);
   if (!CheckKeyMove(touchid, x, y) && !m_TouchIdRecorded[touchid]) return false;
   RecordTouch(touchid, TouchPhase::Moved, x, y);
   return true;
@@ -112,7 +112,7 @@ void BubbleDanceController::RecordTouch(int touchid, TouchPhase phase, float x, 
 
 bool BubbleDanceController::OnTouchEnd(int touchid, float x, float y) {
   SCRIPTED(BubbleDanceController, OnTouchEnd, touchid, x, y);
-  EndPress(touchid);
+  HidePressEffect(touchid);
   if (std::exchange(m_TouchIdRecorded[touchid], false))
     RecordKey(touchid, static_cast<int>(TouchPhase::Ended), x, y);
   return CheckKeyRelease(touchid, x, y);

@@ -33,7 +33,7 @@ void ClassicDanceGame::LoadGameData() {
   SCRIPTED(ClassicDanceGame, LoadGameData);
   constexpr unsigned kLessonTempo = 62;
   constexpr float kShowBeats = 16, kLongestShow = 9;
-  UseLessonSong(kLessonTempo);
+  SetUpLessonSong(kLessonTempo);
   DanceGame::LoadGameData();
   m_ShowtimeTime = std::min(kShowBeats * m_SongData->BeatTime(), kLongestShow);
 }
@@ -100,7 +100,7 @@ void ClassicDanceGame::OnPlayerMissed(int player, bool miss) {
   m_preUseMiss[player] = miss;
   Record(player, Action::Missed, miss ? kMissed : kHit);
   if (m_TeamMode == kCouples)
-    OnCoupleStep(player, miss);
+    OnCoupleStepResult(player, miss);
   else if (const auto dancer = DancerOf(player))
     dancer->PlayIsMissed(miss);
 }

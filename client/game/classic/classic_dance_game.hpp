@@ -37,10 +37,10 @@ class ClassicDanceGame : public DanceGame {
 
  private:
   void Count(ReadyGoState state, Ref<Node> fading, Ref<Node> shown, unsigned sound);
-  void OnCoupleStep(int player, bool miss);
+  void OnCoupleStepResult(int player, bool miss);
   void BeginCoupleStep(int step);
   void DanceCoupleStep(const Dancer& dancer);
   void PlaceSoloist(Gender soloist);
-  void WalkBehind(Role* role, Node* mark, Vector3 front);
+  void WalkAroundPartner(Role* role, Node* mark, Vector3 front);
   Routine ShowBanner(Ref<Node> banner, unsigned sound);
 };

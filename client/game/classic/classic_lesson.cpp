@@ -24,14 +24,14 @@ void ClassicsDanceController::UpdateLesson() {
   if (!m_isGuide && !m_isNewBee) return;
   const int next = GetNextKey();
   auto stopsAt = [&](int linesBefore) {
-    if (m_isPause || !IsWithin(static_cast<float>(linesBefore))) return false;
+    if (m_isPause || !IsNoteWithin(static_cast<float>(linesBefore))) return false;
     m_JudgeLine = static_cast<float>(m_CurrentNoteLine - linesBefore);
     m_isPause = true;
     PointAt(next);
     return true;
   };
   if (m_isNewBee) {
-    if (next == kNoKey ? IsWithin(kBeatHint) : !showfingle && IsWithin(kTapLead)) {
+    if (next == kNoKey ? IsNoteWithin(kBeatHint) : !showfingle && IsNoteWithin(kTapLead)) {
       showfingle = next != kNoKey;
       PointAt(next);
     }
@@ -43,14 +43,14 @@ void ClassicsDanceController::UpdateLesson() {
   }
 }
 
-void ClassicsDanceController::TeachAfterKey() {
+void ClassicsDanceController::AdvanceLessonAfterKey() {
   if (!m_isNewBee && !(IsLesson() && m_isPause)) return;
   if (const int next = GetNextKey(); next != kNoKey) return PointAt(next);
   m_isPause = false;
   HideFinger();
 }
 
-void ClassicsDanceController::TeachAfterStep() {
+void ClassicsDanceController::AdvanceLessonAfterStep() {
   if (m_isNewBee) return HideFinger();
   if (!IsLesson() || !std::exchange(m_isPause, false)) return;
   HideFinger();

@@ -26,7 +26,7 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
 void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
   SCRIPTED(ClassicsDanceController, UpdateHitKeys, record);
   for (int value : record->values) {
-    if (value == kRecordedBeat && HasStep() && IsWithin(kRowLead))
+    if (value == kRecordedBeat && HasStep() && IsNoteWithin(kRowLead))
       UpdateBeat();
     else if (value >= 0 && value <= static_cast<int>(ClassicDanceKey::CDK_Key3))
       UpdateNoteKey(m_ControlButtons.at(value)->node);
@@ -36,13 +36,13 @@ void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords>
 void ClassicsDanceController::UpdateGameKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
   SCRIPTED(ClassicsDanceController, UpdateGameKeys, record);
   SetTargetKeys(record->values);
-  UpdateRowVisibility();
+  UpdateKeyRowVisibility();
 }
 
 void ClassicsDanceController::UpdateUICtrls(std::shared_ptr<Qm::ClassicsDanceUICtrls> record) {
   SCRIPTED(ClassicsDanceController, UpdateUICtrls, record);
   for (auto& event : record->keys) {
-    if (event->tag == ClassicsDanceRecoder::kRow) ShowRow(event->isshow >= 1);
+    if (event->tag == ClassicsDanceRecoder::kRow) ShowKeyRow(event->isshow >= 1);
     if (event->tag == ClassicsDanceRecoder::kStepLabel) ShowStepNumber(event->isshow);
   }
 }
@@ -58,7 +58,7 @@ Routine ClassicsDanceController::AutoDance() {
   static constexpr int kButtons[] = {0, 1, 2, 2, 0};  // by ClassicDanceKey
   constexpr double kBetweenKeys = 0.06;
   constexpr float kEarly = 0.5f;  // lines
-  while (!IsWithin(kTapLead)) co_await NextFrame();
+  while (!IsNoteWithin(kTapLead)) co_await NextFrame();
   const std::vector<int> keys = m_TargetKeys;
   for (int key : keys) {
     if (!IsOwn(key)) continue;
@@ -66,6 +66,6 @@ Routine ClassicsDanceController::AutoDance() {
     if (ButtonOf(key) < std::ssize(kButtons))
       OnNoteKey(m_ControlButtons.at(kButtons[ButtonOf(key)])->node, true);
   }
-  while (!IsWithin(kEarly)) co_await NextFrame();
+  while (!IsNoteWithin(kEarly)) co_await NextFrame();
   OnBeat(m_ButtonBeat->node, true);
 }

@@ -43,7 +43,7 @@ int ValueOrZero(const std::vector<int>& list, int index) {
 
 void ClassicsDanceController::OnAwake() {
   SCRIPTED(ClassicsDanceController, OnAwake);
-  MakeRow();
+  MakeKeyRow();
   for (auto& button : m_ControlButtons) {
     Listener::Get(button->node)->SetPress({this, &ClassicsDanceController::OnNoteKey});
     SecondTaps::AllowQuickTaps(button->node);
@@ -107,7 +107,7 @@ ClassicsDanceRecoder::Steps ClassicsDanceController::ReadSteps(const DanceSongDa
   return steps;
 }
 
-int ClassicsDanceController::StepsOfRound() const {
+int ClassicsDanceController::CountStepsOfRound() const {
   auto round = m_StepData.find(m_Round);
   return round == m_StepData.end() ? 0 : static_cast<int>(round->second.size());
 }
@@ -176,9 +176,9 @@ void ClassicsDanceController::CheckInput() {
 void ClassicsDanceController::OnLateUpdate() {
   SCRIPTED(ClassicsDanceController, OnLateUpdate);
   m_BeatBar->UpdateMusic(m_JudgeLine);
-  PulseRow();
+  PulseKeyRow();
   if (m_JudgeLine < 0 || !HasStep() || m_IsReplay) return;
-  UpdateRowVisibility();
+  UpdateKeyRowVisibility();
   UpdateLesson();
 }
 
@@ -191,7 +191,7 @@ bool ClassicsDanceController::AcceptsTouches() const {
 void ClassicsDanceController::OnNoteKey(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnNoteKey, button, pressed);
   const TouchMoment then(*this);
-  if (pressed && AcceptsTouches() && IsWithin(kRowLead)) UpdateNoteKey(button);
+  if (pressed && AcceptsTouches() && IsNoteWithin(kRowLead)) UpdateNoteKey(button);
 }
 
 void ClassicsDanceController::UpdateNoteKey(Node* button) {
@@ -204,14 +204,14 @@ void ClassicsDanceController::UpdateNoteKey(Node* button) {
   if (auto recorder = Recording())
     for (int number : numbers) recorder->AddSelfHitKey(m_MusicTime, number);
   CheckInputKeys();
-  TeachAfterKey();
+  AdvanceLessonAfterKey();
   m_ControlEffect.at(numbers[0])->ShowEffect(kPressSeconds);
 }
 
 void ClassicsDanceController::OnBeat(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnBeat, button, pressed);
   const TouchMoment then(*this);
-  if (pressed && AcceptsTouches() && IsWithin(IsLesson() ? 0 : kTapLead)) UpdateBeat();
+  if (pressed && AcceptsTouches() && IsNoteWithin(IsLesson() ? 0 : kTapLead)) UpdateBeat();
 }
 
 void ClassicsDanceController::UpdateBeat() {
@@ -221,7 +221,7 @@ void ClassicsDanceController::UpdateBeat() {
   JudgeNotes(GetNextKey() == kNoKey ? GetScore(distance) : DS_Miss);
   if (auto recorder = Recording()) recorder->AddSelfHitKey(m_MusicTime, kRecordedBeat);
   m_BeatEffect->ShowEffect(kPressSeconds);
-  TeachAfterStep();
+  AdvanceLessonAfterStep();
 }
 
 // Judging
@@ -242,14 +242,14 @@ void ClassicsDanceController::CheckMissKey() {
 void ClassicsDanceController::JudgeNotes(DanceScore score) {
   SCRIPTED(ClassicsDanceController, JudgeNotes, score);
   UpdateScore(score);
-  if (++m_CurNoteNum > StepsOfRound()) {
+  if (++m_CurNoteNum > CountStepsOfRound()) {
     m_CurNoteNum = 1;
     ++m_Round;
     OnShowTime(score != DS_Miss, IsLastRound(m_Round));
   }
   m_CurrentNoteLine = GetJudgeLine();
   if (!m_IsReplay) SetTargetNotes();
-  UpdateRowVisibility();
+  UpdateKeyRowVisibility();
 }
 
 void ClassicsDanceController::UpdateCombo(DanceScore score) {
@@ -264,7 +264,7 @@ void ClassicsDanceController::UpdateScoreComboUI(DanceScore score) {
   const bool hit = score != DS_Miss;
   hit ? m_BeatBar->Beat() : m_BeatBar->Miss();
   if (hit && ++stepsHit == kHitsToLearn) m_Rules->SetActive(false);
-  if (hit && m_CurNoteNum == StepsOfRound()) {
+  if (hit && m_CurNoteNum == CountStepsOfRound()) {
     Node* banner = (score == DS_Perfect ? m_RoundFinishScore150 : m_RoundFinishScore120)->node;
     banner->SetActive(true);
     PlayClip(banner, "ScoreBeat");

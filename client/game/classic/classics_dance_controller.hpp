@@ -103,26 +103,26 @@ class ClassicsDanceController : public DanceController {
 
  private:
   static constexpr int kNoKey = -1, kRecordedBeat = 8;
-  bool IsWithin(float linesBefore) const {
+  bool IsNoteWithin(float linesBefore) const {
     return m_JudgeLine >= static_cast<float>(m_CurrentNoteLine) - linesBefore;
   }
-  int StepsOfRound() const;
-  bool HasStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= StepsOfRound(); }
+  int CountStepsOfRound() const;
+  bool HasStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= CountStepsOfRound(); }
   bool AcceptsTouches() const;
   Held<ClassicsDanceRecoder> Recording() const;
   ClassicsDanceRecoder::Steps ReadSteps(const DanceSongData& song, int diff);
   void ShowButtons(bool shown);
 
-  void MakeRow();
-  void ResetRow();
-  void UpdateRowVisibility();
-  void ShowRow(bool shown);
+  void MakeKeyRow();
+  void ResetKeyRow();
+  void UpdateKeyRowVisibility();
+  void ShowKeyRow(bool shown);
   void ShowStepNumber(int number);
-  void PulseRow();
+  void PulseKeyRow();
 
   void UpdateLesson();
-  void TeachAfterKey();
-  void TeachAfterStep();
+  void AdvanceLessonAfterKey();
+  void AdvanceLessonAfterStep();
   void PointAt(int key);
   void HideFinger();
 

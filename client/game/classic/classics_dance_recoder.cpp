@@ -57,5 +57,5 @@ void ClassicsDanceRecoder::OnLoad(ByteReader& stream) {
     for (auto* row : {&step->StepDirection, &step->CoupleStepDirection})
       keys.Add(static_cast<std::size_t>(std::ranges::count(*row, '|')));
   for (auto& group : classicDanceRecord->gameKeys) keys.Add(group->values.size());
-  Moments::RequireFew(classicDanceRecord->uiop, &Qm::ClassicsDanceUICtrls::keys);
+  Moments::RequireFewPerSecond(classicDanceRecord->uiop, &Qm::ClassicsDanceUICtrls::keys);
 }

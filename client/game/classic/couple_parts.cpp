@@ -19,7 +19,7 @@ constexpr unsigned kBoysSound = 2061, kGirlsSound = 2062;
 
 int ClassicDanceGame::GetCurrentStep() {
   SCRIPTED(ClassicDanceGame, GetCurrentStep);
-  const bool watches = Watches();
+  const bool watches = IsWatching();
   std::size_t steps = 0;
   for (auto& [id, results] : playerJudgedOk)
     if (watches || id == m_MyUserSn) steps = std::max(steps, results.size());
@@ -33,7 +33,7 @@ int ClassicDanceGame::GetCurrentCouplePart() {
 }
 
 // Results for later steps are counted when the stage reaches them.
-void ClassicDanceGame::OnCoupleStep(int player, bool miss) {
+void ClassicDanceGame::OnCoupleStepResult(int player, bool miss) {
   const int step = GetCurrentStep();
   if (step != m_CurrentCoupleStep) return BeginCoupleStep(step);
   if (std::ssize(playerJudgedOk[player]) != step) return;
@@ -106,7 +106,7 @@ void ClassicDanceGame::ChangeCouplePart() {
 }
 
 // Walks around the partner, who comes the other way.
-void ClassicDanceGame::WalkBehind(Role* role, Node* mark, Vector3 front) {
+void ClassicDanceGame::WalkAroundPartner(Role* role, Node* mark, Vector3 front) {
   constexpr float kBow = 0.9f;  // the curve's middle is half as far off the line
   const Vector3 from = role->node->Position(), to = mark->Position() + Vector3(0, role->mShoesHeight, 0);
   Tween::MoveAlong(role->node, {from, (from + to) / 2.0f - front * kBow, to}, kMoveSeconds, false)
@@ -126,7 +126,7 @@ void ClassicDanceGame::PlaceSoloist(Gender soloist) {
       Turn(dancer.role, front->Angles());
       continue;
     }
-    WalkBehind(dancer.role, aside, front->Forward());
+    WalkAroundPartner(dancer.role, aside, front->Forward());
     Tween::LookAt(figure, figure->Position() + front->Position() - aside->Position(), kMoveSeconds);
   }
   for (auto [heart, aside] :

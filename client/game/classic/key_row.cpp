@@ -25,7 +25,7 @@ void PlayEnteredEffect(Node* icon) {
 
 }  // namespace
 
-void ClassicsDanceController::MakeRow() {
+void ClassicsDanceController::MakeKeyRow() {
   for (int i = 0; i < maxNoteCount; ++i) {
     Node* icon = PrefabManager::Instantiate(m_NotePfb.get(), m_NotePfb->Parent());
     icon->name = Format("note_{0}", i);
@@ -49,7 +49,7 @@ void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   std::erase_if(keys, [&](int key) { return key < 0 || ButtonOf(key) >= std::ssize(m_ControlButtons); });
   keys.resize(std::min(keys.size(), m_NotesList.size()));
   m_TargetKeys = std::move(keys);
-  ResetRow();
+  ResetKeyRow();
   const bool shared = !std::ranges::all_of(m_TargetKeys, [&](int key) { return IsOwn(key); });
   m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // these share one place
   const float further = static_cast<float>(m_TargetKeys.size()) - 1;
@@ -57,7 +57,7 @@ void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   m_NotesBackCover->SetWidth(m_NotesBackground->Width());
 }
 
-void ClassicsDanceController::ResetRow() {
+void ClassicsDanceController::ResetKeyRow() {
   m_ClickKeys.clear();
   for (std::size_t i = 0; i < m_TargetKeys.size(); ++i) {
     Sprite& icon = *m_NotesList.at(i);
@@ -82,7 +82,7 @@ bool ClassicsDanceController::CheckInputKeys() {
     if (!IsOwn(m_TargetKeys[i])) continue;
     const int button = ButtonOf(m_TargetKeys[i]);
     if (!std::ranges::count(*press, button)) {
-      ResetRow();
+      ResetKeyRow();
       return false;
     }
     m_NotesList.at(i)->SetSprite(m_NoteSpriteName.at(button) + "2");
@@ -93,8 +93,8 @@ bool ClassicsDanceController::CheckInputKeys() {
 
 // Show and hide
 
-void ClassicsDanceController::UpdateRowVisibility() {
-  if (IsWithin(kRowLead) == m_ShowNotes) return;
+void ClassicsDanceController::UpdateKeyRowVisibility() {
+  if (IsNoteWithin(kRowLead) == m_ShowNotes) return;
   m_ShowNotes = !m_ShowNotes;
   ShowNotes(m_ShowNotes);
 }
@@ -102,9 +102,9 @@ void ClassicsDanceController::UpdateRowVisibility() {
 void ClassicsDanceController::ShowNotes(bool shownotes) {
   SCRIPTED(ClassicsDanceController, ShowNotes, shownotes);
   auto recorder = Recording();
-  ShowRow(shownotes);
+  ShowKeyRow(shownotes);
   if (shownotes) {
-    const int number = m_CurNoteNum < StepsOfRound() ? m_CurNoteNum : Recorder::kLastStep;
+    const int number = m_CurNoteNum < CountStepsOfRound() ? m_CurNoteNum : Recorder::kLastStep;
     ShowStepNumber(number);
     if (recorder) recorder->AddUICtrl(m_MusicTime, Recorder::kStepLabel, number);
   }
@@ -114,12 +114,12 @@ void ClassicsDanceController::ShowNotes(bool shownotes) {
 }
 
 // Shows only the bar before the first step.
-void ClassicsDanceController::ShowRow(bool shown) {
+void ClassicsDanceController::ShowKeyRow(bool shown) {
   if (shown) {
     node->SetActive(true);
     m_BeatBar->StartDance();
     m_BeatBar->StartBeat();
-    if (!IsWithin(kRowLead)) return;
+    if (!IsNoteWithin(kRowLead)) return;
   }
   m_NotesBackground->node->SetActive(shown);
   for (std::size_t i = 0; i < m_NotesList.size(); ++i) {
@@ -141,7 +141,7 @@ void ClassicsDanceController::ShowStepNumber(int number) {
 }
 
 // Lights the row in another colour on each beat: white on the tap's, where the mark also swells.
-void ClassicsDanceController::PulseRow() {
+void ClassicsDanceController::PulseKeyRow() {
   constexpr float kBeat = kLinesPerBeat, kHalfBeat = kBeat / 2, kDim = 0.5f, kMarkWidth = 80;
   constexpr int kBeatsPerBar = 4, kLeadIn = 10;  // keeps the remainders above 0 before the first line
   const float near = std::abs(std::fmod(m_JudgeLine + kLeadIn * kBeat, kBeat) - kHalfBeat) / kHalfBeat;

@@ -220,7 +220,7 @@ void TaiguDanceController::EndRoll(LongNote& note) {
   HideGuide();
 }
 
-int TaiguDanceController::ShowTimeCount() const {
+int TaiguDanceController::CountShowTimes() const {
   const auto song = m_Game->m_SongData->ID();
   return song == DanceSongData::kLesson || song == DanceSongData::kLesson + 1 ? 1 : 2;
 }
@@ -230,13 +230,13 @@ void TaiguDanceController::OnDelayShowTime() {
   ++showTimeNum;
   node->SetActive(false);
   m_PressTag = 0;  // hidden drums get no release events
-  ReportShowTime(showTimeNum, m_MadlyHitProgress == 1, showTimeNum == 2 || ShowTimeCount() == 1);
+  ReportShowTime(showTimeNum, m_MadlyHitProgress == 1, showTimeNum == 2 || CountShowTimes() == 1);
   CallLater("OnShowTimeFinish", kShowSeconds);
 }
 
 void TaiguDanceController::OnShowTimeFinish() {
   SCRIPTED(TaiguDanceController, OnShowTimeFinish);
-  if (showTimeNum < ShowTimeCount()) node->SetActive(true);
+  if (showTimeNum < CountShowTimes()) node->SetActive(true);
   if (!IsLesson()) return;
   ShowGuide(Taigu_Guide_Finish);
   m_Game->CallLater("DanceFinish", 3);
@@ -268,7 +268,7 @@ void TaiguDanceController::OnPressKey(Node* go, bool b) {
   }
 }
 
-void TaiguDanceController::SetHand(Node* button, bool down) {
+void TaiguDanceController::SetButtonPressed(Node* button, bool down) {
   if (!button) return;
   OnPressKey(button, down);
   button->Need<Button>()->OnPress(down);
@@ -276,24 +276,24 @@ void TaiguDanceController::SetHand(Node* button, bool down) {
 
 void TaiguDanceController::PressLeftKey() {
   SCRIPTED(TaiguDanceController, PressLeftKey);
-  SetHand(m_LeftBtn.get(), true);
+  SetButtonPressed(m_LeftBtn.get(), true);
 }
 
 void TaiguDanceController::PressRightKey() {
   SCRIPTED(TaiguDanceController, PressRightKey);
-  SetHand(m_RightBtn.get(), true);
+  SetButtonPressed(m_RightBtn.get(), true);
 }
 
 void TaiguDanceController::ReleaseLeftKey() {
   SCRIPTED(TaiguDanceController, ReleaseLeftKey);
   CancelCalls("ReleaseLeftKey");
-  SetHand(m_LeftBtn.get(), false);
+  SetButtonPressed(m_LeftBtn.get(), false);
 }
 
 void TaiguDanceController::ReleaseRightKey() {
   SCRIPTED(TaiguDanceController, ReleaseRightKey);
   CancelCalls("ReleaseRightKey");
-  SetHand(m_RightBtn.get(), false);
+  SetButtonPressed(m_RightBtn.get(), false);
 }
 
 void TaiguDanceController::AutoPress(int hands, float seconds) {

@@ -76,9 +76,9 @@ class TaiguDanceController : public DanceController {
   void BeginRoll(LongNote& note);
   void EndRoll(LongNote& note);
   void ShowRollHit();
-  void SetHand(Node* button, bool down);
+  void SetButtonPressed(Node* button, bool down);
   void AutoPress(int hands, float seconds);
-  int ShowTimeCount() const;
+  int CountShowTimes() const;
 
   bool PauseIfDue(int line, NOTESTATE state);
   void TeachTap(ShortNote& note);

@@ -34,7 +34,7 @@ void TaiguDanceGame::OnAwake() {
 void TaiguDanceGame::LoadGameData() {
   SCRIPTED(TaiguDanceGame, LoadGameData);
   constexpr unsigned kLessonTempo = 91;
-  UseLessonSong(kLessonTempo);
+  SetUpLessonSong(kLessonTempo);
   DanceGame::LoadGameData();
 }
 

@@ -17,14 +17,14 @@ constexpr int kHoldEffect = 23, kHitEffect = 24, kHitsAtOnce = 5;
 constexpr float kHitSeconds = 0.5f, kAutoSeconds = 0.05f;
 }  // namespace
 
-Camera* OverPanel::FlatCamera() { return TopUI::Instance().node->NeedInChildren<Camera>(); }
+Camera* OverPanel::Camera2D() { return TopUI::Instance().node->NeedInChildren<Camera>(); }
 
 Vector2 OverPanel::ScreenPointOf(const Node* onPanel) {
   return Vector2(ThreeDUI::Instance->Camera3D->WorldToScreen(onPanel->Position()));
 }
 
 Vector3 OverPanel::Place(const Node* onPanel) {
-  return FlatCamera()->ScreenToWorld({ScreenPointOf(onPanel), 0});
+  return Camera2D()->ScreenToWorld({ScreenPointOf(onPanel), 0});
 }
 
 EffectTarget* OverPanel::AddEffect(int id) {

@@ -8,7 +8,7 @@ class EffectTarget;
 // The panel of the falling notes is tilted, with its own camera; effects and the lesson's finger lie flat
 // over it, in the match's window.
 namespace OverPanel {
-Camera* FlatCamera();
+Camera* Camera2D();
 Vector2 ScreenPointOf(const Node* onPanel);
 Vector3 Place(const Node* onPanel);  // the node's place in the flat world
 EffectTarget* AddEffect(int id);     // hidden

@@ -70,7 +70,7 @@ bool VosDanceController::CheckKeyRate(int key) {
   if (!head) return false;
   SetCurrentLongNote(head);
   StartHold(*head);
-  if (!IsStep(head))
+  if (!IsSlideStep(head))
     UpdateScore(GetScore(std::abs(LinesAhead(head->startLine))));  // slides count at the arrow
   return true;
 }
@@ -82,7 +82,7 @@ bool VosDanceController::CheckKeyMoveIn(int keyId) {
   const float off = std::abs(LinesAhead(next->startLine));
   if (off > rateLine.at(kWindow)) return false;
   StartHold(*next);
-  UpdateScore(IsStep(next) && IsStep(next->LastNote()) ? GetScore(off) : DS_Perfect);
+  UpdateScore(IsSlideStep(next) && IsSlideStep(next->LastNote()) ? GetScore(off) : DS_Perfect);
   return true;
 }
 

@@ -14,7 +14,7 @@ constexpr int kPanelLayers = 1 << 9;
 constexpr float kSampleSeconds = 0.1f;
 
 // Returns when the finger last moved in this frame, if it did.
-std::optional<double> LastMove(int finger) {
+std::optional<double> LastMoveTime(int finger) {
   std::optional<double> time;
   for (auto& event : Input::Events())
     if (event.kind == InputEvent::Kind::Touch && event.code == finger && event.phase == Moved)
@@ -38,7 +38,7 @@ void VosDanceController::CheckInput() {
   for (Touch touch : Input::Touches()) {
     if (touch.phase == Cancelled) touch.phase = Ended;  // the key would stay down
     // A flick may arrive at its arrow and lift within one frame.
-    if (auto moved = touch.phase == Ended ? LastMove(touch.finger) : std::nullopt)
+    if (auto moved = touch.phase == Ended ? LastMoveTime(touch.finger) : std::nullopt)
       Handle({.finger = touch.finger, .phase = Moved, .position = touch.position, .time = *moved});
     Handle(touch);
   }

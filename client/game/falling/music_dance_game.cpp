@@ -27,7 +27,7 @@ void MusicDanceGame::OnAwake() {
 void MusicDanceGame::LoadGameData() {
   SCRIPTED(MusicDanceGame, LoadGameData);
   constexpr unsigned kLessonTempo = 91;
-  UseLessonSong(kLessonTempo);
+  SetUpLessonSong(kLessonTempo);
   panel = ThreeDUI::Instance->Add3DUI(UINames::DanceNotesPanel);
   if (!panel) throw std::runtime_error("the notes panel did not load");
   FitPanel();

@@ -42,7 +42,7 @@ void VosDanceController::OnAwake() {
   SCRIPTED(VosDanceController, OnAwake);
   for (int i = 0; i < kRings; ++i) m_PressEffecs.push_back(OverPanel::AddEffect(kRingEffect));
   if (!m_IsTest) m_RecordPosObj = new Node("RecordPosObj", node);
-  m_EffectCamera = OverPanel::FlatCamera();
+  m_EffectCamera = OverPanel::Camera2D();
   for (float x : kLanes) m_StartPos.emplace_back(x, kKeyRow, 0);
   for (auto* name : {"SpriteLightL", "SpriteLightR"}) spritelight.push_back(node->Need(name)->Need<Sprite>());
 
@@ -74,7 +74,7 @@ float VosDanceController::HeightAt(float ahead) const {
   return straight < -2 * kCurveDepth ? straight : CurvedHeight(ahead);
 }
 
-Vector3 VosDanceController::PointAbove(DanceKeyIndex key, float height) const {
+Vector3 VosDanceController::PositionAbove(DanceKeyIndex key, float height) const {
   return m_StartPos.at(static_cast<std::size_t>(key)) + Vector3(0, height, 0);
 }
 
@@ -165,7 +165,7 @@ void VosDanceController::ShowTap(ShortNote& note) {
     auto& original = isBomb ? shortNoteBoomPfb : IsLeft(note.keyIndex) ? shortNoteLeftPfb : shortNoteRightPfb;
     note.SetObj(Take(PoolOf(note), original.get()), nullptr);
   }
-  note.noteObj->SetLocalPosition(PointAbove(note.keyIndex, HeightAt(LinesAhead(note.noteLine))));
+  note.noteObj->SetLocalPosition(PositionAbove(note.keyIndex, HeightAt(LinesAhead(note.noteLine))));
   if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || LinesAhead(note.noteLine) > 0) return;
   const int finger = AutoFinger(note.keyIndex);
   PressKey(finger, m_Keys.at(finger).get());
@@ -191,7 +191,7 @@ void VosDanceController::CreateLongNote(LongNote* note) {
 void VosDanceController::CreateSegment(LongNote& note) {
   const DanceKeyIndex key = note.keyIndex;
   auto waitingAt = [&](DanceKeyIndex lane, int line) {
-    return PointAbove(lane, speed * SpeedRate() * (static_cast<float>(line) + kOutOfSight));
+    return PositionAbove(lane, speed * SpeedRate() * (static_cast<float>(line) + kOutOfSight));
   };
   const Vector3 start = waitingAt(key, note.startLine);
   note.notestate = NOTESTATE_UNJUDGED;
@@ -199,10 +199,10 @@ void VosDanceController::CreateSegment(LongNote& note) {
 
   if (!note.lastLongNote) {
     note.SetNoteObj(IsLeft(key) ? CreateLongStartLeft(start) : CreateLongStartRight(start));
-  } else if (!IsStep(&note) || !note.nextLongNote) {
+  } else if (!IsSlideStep(&note) || !note.nextLongNote) {
     const DanceKeyIndex from = note.lastLongNote->keyIndex;
     const bool rightwards = IsLeft(key) == IsLeft(from) ? key < from : IsLeft(from);
-    if (!IsStep(&note))
+    if (!IsSlideStep(&note))
       note.SetPointObj2(CreateLongPoint(start));
     else if (key != from)
       note.SetArrowObj(rightwards ? CreateRightArrow(start) : CreateLeftArrow(start));
@@ -268,26 +268,26 @@ void VosDanceController::PlaceSegment(LongNote& note, float headLine) {
   const float head = HeightAt(headLine - m_JudgeLine);
   if (note.noteObj) {  // a slide's head lies level with its arrow
     const bool slides = note.nextLongNote && headLine + kStepLines == static_cast<float>(note.endLine);
-    note.noteObj->SetLocalPosition(PointAbove(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
+    note.noteObj->SetLocalPosition(PositionAbove(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
   }
   if (Node* bar = note.LineObject1()) {
     const float top = CurvedHeight(LinesAhead(note.endLine - 1));
     bar->SetActive(top > head);
     bar->Need<Sprite>()->SetHeight(static_cast<int>(std::clamp(top - head, 0.0f, 1e9f)));
-    bar->SetLocalPosition(PointAbove(key, (head + top) / 2));
+    bar->SetLocalPosition(PositionAbove(key, (head + top) / 2));
   }
   if (note.pointObj1)
-    note.pointObj1->SetLocalPosition(PointAbove(key, HeightAt(LinesAhead(note.endLine - 1))));
+    note.pointObj1->SetLocalPosition(PositionAbove(key, HeightAt(LinesAhead(note.endLine - 1))));
 
   if (note.notestate == NOTESTATE_INJUDGE) {
     for (Node* part : {note.LineObject2(), note.PointObject2(), note.ArrowObject()}) Hide(part);
     return;
   }
   if (note.lineObj2)
-    note.lineObj2->SetLocalPosition((PointAbove(note.lastLongNote->keyIndex, head) + PointAbove(key, head)) /
-                                    2.0f);
+    note.lineObj2->SetLocalPosition(
+        (PositionAbove(note.lastLongNote->keyIndex, head) + PositionAbove(key, head)) / 2.0f);
   for (Node* part : {note.PointObject2(), note.ArrowObject()})
-    if (part) part->SetLocalPosition(PointAbove(key, head));
+    if (part) part->SetLocalPosition(PositionAbove(key, head));
 }
 
 void VosDanceController::FinishSegment(LongNote& note) {

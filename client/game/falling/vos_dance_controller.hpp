@@ -88,14 +88,16 @@ class VosDanceController : public DanceController {
  private:
   static constexpr int kStepLines = 2;  // a segment of this length is only passed through, not held
   static constexpr int kRingEffect = 25;
-  static bool IsStep(const LongNote* note) { return note && note->endLine == note->startLine + kStepLines; }
+  static bool IsSlideStep(const LongNote* note) {
+    return note && note->endLine == note->startLine + kStepLines;
+  }
   static bool IsLeft(DanceKeyIndex key) { return key < DanceKeyIndex::DKI_Right4; }
   float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
 
   float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // recordings may be invalid
   float CurvedHeight(float ahead) const;                           // height above the keys
   float HeightAt(float ahead) const;  // like CurvedHeight, but never turns upwards
-  Vector3 PointAbove(DanceKeyIndex key, float height) const;
+  Vector3 PositionAbove(DanceKeyIndex key, float height) const;
   Node* Make(Node* original, Vector3 pos);
   Node* Take(Pool& pool, Node* original);
   Pool& PoolOf(const ShortNote& note);

@@ -57,7 +57,7 @@ void CheckSongRecording(const Qm::RoomInfoRecord& info, const Qm::KTVGameRecord&
 
 }  // namespace
 
-std::shared_ptr<GameRecorder> GameRecordManager::ReadWhole(const std::string& fileName) {
+std::shared_ptr<GameRecorder> GameRecordManager::ReadWholeRecording(const std::string& fileName) {
   auto info = GetRoomInfo(fileName);
   if (!info->roominfo) throw DamagedRecording("The recording is damaged: it has no room");
   auto make = GameRecordManager::Modes().find(static_cast<int>(info->roominfo->gamemode) % kModesInFamily);
@@ -83,7 +83,7 @@ void GameRecordManager::ReplayGame(std::string fileName) {
     mCurRecordFile.clear();
   };
   forget();
-  auto recorder = ReadWhole(fileName);
+  auto recorder = ReadWholeRecording(fileName);
   if (!recorder) return LogError(fileName + " has an unknown mode");
 
   const Qm::RoomInfoRecord& info = *recorder->roomInfo;

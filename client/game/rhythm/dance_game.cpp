@@ -77,9 +77,9 @@ std::optional<DanceGame::TestChoice> DanceGame::GetTestChoice() {
 
 bool DanceGame::Dances() const { return mRoom && mRoom->PlayerInSofa(RoleManager::Instance().UID()); }
 
-bool DanceGame::Watches() const { return !mRoom || !mRoom->PlayerInSofa(m_MyUserSn); }
+bool DanceGame::IsWatching() const { return !mRoom || !mRoom->PlayerInSofa(m_MyUserSn); }
 
-bool DanceGame::IsKind(Qm::ROOMKIND kind) const {
+bool DanceGame::IsRoomKind(Qm::ROOMKIND kind) const {
   return mRoom && mRoom->RoomInfo && mRoom->RoomInfo->roomkind == kind;
 }
 
@@ -123,7 +123,7 @@ void DanceGame::Wake() {
 }
 
 // Turns the lesson into the newcomer's first song if no teacher's window is open.
-void DanceGame::UseLessonSong(unsigned bpm) {
+void DanceGame::SetUpLessonSong(unsigned bpm) {
   if (!m_SongData) throw std::runtime_error("the room's song is not in the catalogue");
   if (m_SongData->ID() != DanceSongData::kLesson) return;
   m_SongData->SetBpm(bpm);
@@ -187,10 +187,10 @@ void DanceGame::OnAllPlayerReady() {
 // The music
 
 void DanceGame::Update() {
-  if (IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) && mRoom->serverMsgGameEnd) return;
+  if (IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER) && mRoom->serverMsgGameEnd) return;
   UpdateClock();
   if (m_IsReplay && m_IsStart) UpdatePlayback();
-  if (IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) && !GameRecordManager::Instance().IsReplay()) {
+  if (IsRoomKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) && !GameRecordManager::Instance().IsReplay()) {
     auto& battle = GuildBattleMgr::Instance();
     while (auto due = battle.GetDanceIntIntIntRecords(m_MusicTime)) UpdateActions(due);
     auto recorder = GameRecordManager::Instance().Dance();
@@ -291,7 +291,7 @@ void DanceGame::checkRecords(Results& records) {
       return entry.second && entry.second->Data() && entry.second->Data()->ID == mRoom->SlotID(record->slot);
     });
   });
-  if (!IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) || GameRecordManager::Instance().IsReplay()) return;
+  if (!IsRoomKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) || GameRecordManager::Instance().IsReplay()) return;
   GuildBattleMgr::Instance().AddHisUserResult(records);
 }
 
@@ -384,7 +384,7 @@ void DanceGame::UpdatePlayback() {
     OnReplayDance();
   }
   auto recorder = GameRecordManager::Instance().Dance();
-  if (recorder && IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) && recorder->baseInfo->gamelen <= m_MusicTime) {
+  if (recorder && IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER) && recorder->baseInfo->gamelen <= m_MusicTime) {
     mRoom->serverMsgGameEnd = true;
     DanceFinish1({});
   }

@@ -168,7 +168,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void ListenToRoom();
   void OnBack();
   void LeaveCallBack(bool b);
-  bool KeepsRoom() const;  // true if the player stays in the room when leaving the round
+  bool MayStayInRoom() const;  // true if the player stays in the room when leaving the round
   void AppReset(Args args);
   void ClearWaitRoomStack();
   void OnBtnExpressions1();
@@ -186,7 +186,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   }  // false in teams and couples
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
   bool Dances() const;                              // the player has a dancer's slot
-  bool Watches() const;                             // in a playback, about the recorded player
+  bool IsWatching() const;                          // in a playback, about the recorded player
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // song decoded to its end
@@ -223,16 +223,16 @@ class DanceGame : public LuaBehaviour, public Ears {
   static void Turn(Role* role, Vector3 angles);
   void MoveHearts(const Marks& marks);  // above the two pairs
 
-  void UseLessonSong(unsigned bpm);  // does nothing for other songs
+  void SetUpLessonSong(unsigned bpm);  // does nothing for other songs
   void Record(int player, Action action, int value);
   void BufferScore(
       DanceScore score);  // for the next second's message; a fresh miss is shown and sent at once
   static void PlaySound(unsigned id);
 
  private:
-  bool ShowsNotes() const { return m_IsTestGame || !Watches(); }
+  bool ShowsNotes() const { return m_IsTestGame || !IsWatching(); }
   bool IsLesson() const { return m_isGuide && !m_isNewBee; }
-  bool IsKind(Qm::ROOMKIND kind) const;
+  bool IsRoomKind(Qm::ROOMKIND kind) const;
   bool HasJustMissed(int player) const;
   void UpdateClock();
   void UpdatePlayback();
@@ -244,9 +244,9 @@ class DanceGame : public LuaBehaviour, public Ears {
   void WalkToShowPlaces();
   void DanceShowTime(int key);
   void JoinShowTime(int playerId, bool isok);
-  void DanceAlone(int player, bool isok, float passed);
-  int ShowTimeMark(const Dancer& dancer) const;
-  int LadderPlayer(int side) const;  // id, or 0
+  void PlaySoloShowTime(int player, bool isok, float passed);
+  int MarkForShowTime(const Dancer& dancer) const;
+  int LadderPlayerId(int side) const;  // id, or 0
   void ConnectControls();
   void StopMatch();
   static void RemoveNotesPanel();

@@ -33,7 +33,7 @@ void ShowScenery(bool visible) {
   if (const auto scene = SceneManager::Instance().CurrentController()) scene->SetSceneVisible(visible);
 }
 
-void ShowWatchers(Label& label) {
+void ShowWatcherCount(Label& label) {
   if (auto& room = Room::CurrentRoom()) label.SetText(std::to_string(room->GetWatchPlayerCount()));
 }
 
@@ -67,7 +67,7 @@ void DanceGame::OnRoleLeaveRoom(Args pars) {
     if (m_IsStart)
       TopUI::Instance().ShowTip(dancer->second->Name + Helper::GetLanguage(kHasLeft), kTipSeconds);
   }
-  ShowWatchers(*m_labWatchCount);
+  ShowWatcherCount(*m_labWatchCount);
 }
 
 void DanceGame::OnRoleEnterRoom(Args pars) {
@@ -82,7 +82,7 @@ void DanceGame::OnRoleEnterRoom(Args pars) {
     _replayBack->node->SetActive(!taught);
     return;
   }
-  ShowWatchers(*m_labWatchCount);
+  ShowWatcherCount(*m_labWatchCount);
   m_Back->node->SetActive(!Dances() || m_isGuide);  // a lesson would wait for ever
   m_ArrowGrid->Reposition();
   _replayBack->node->SetActive(false);
@@ -166,7 +166,7 @@ void DanceGame::StopMatch() {
 }
 
 // True if the master dances alone, and so stays.
-bool DanceGame::KeepsRoom() const {
+bool DanceGame::MayStayInRoom() const {
   return mRoom->GetDancePlayerNum() == 1 && mRoom->RoomInfo->mastersn == RoleManager::Instance().UID();
 }
 
@@ -175,10 +175,10 @@ void DanceGame::OnBack() {
   if (!Enabled()) return;  // already leaving
   if (IsLive()) {
     Box::Ask("leave_round",
-             IsKind(Qm::ROOMKIND::ROOMKIND_LADDER)        ? "leave_fight"
-             : IsKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) ? "leave_run"
-             : KeepsRoom()                                ? Box::Text(Texts::kWantToLeave)
-                                                          : "leave_round_and_room",
+             IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER)        ? "leave_fight"
+             : IsRoomKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) ? "leave_run"
+             : MayStayInRoom()                                ? Box::Text(Texts::kWantToLeave)
+                                                              : "leave_round_and_room",
              {this, &DanceGame::LeaveCallBack}, {"leave"});
     return;
   }
@@ -200,7 +200,7 @@ void DanceGame::LeaveCallBack(bool b) {
   if (!b || !Enabled()) return;
   mRoom->WaitingRoomAutoReady();
   StopMatch();
-  if (KeepsRoom()) {
+  if (MayStayInRoom()) {
     mRoom->Game = nullptr;
     Room::GameEndReq(0);
     ShowScenery(true);

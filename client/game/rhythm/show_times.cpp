@@ -75,13 +75,13 @@ void DanceGame::MoveHearts(const Marks& marks) {
 }
 
 // Gives the first team the first two marks.
-int DanceGame::ShowTimeMark(const Dancer& dancer) const {
+int DanceGame::MarkForShowTime(const Dancer& dancer) const {
   const int first = dancer.isRed == (m_FirstTeam == TEAM_RED) ? 0 : 2;
   if (m_TeamMode == kTeams) return first + dancer.place;
   return dancer.CoupleMark() < 0 ? -1 : first + dancer.CoupleMark() % 2;
 }
 
-int DanceGame::LadderPlayer(int side) const {
+int DanceGame::LadderPlayerId(int side) const {
   auto slot = LadderMgr::Instance().GetData(side);
   return slot && slot->baseinfo ? slot->baseinfo->usersn : 0;
 }
@@ -119,9 +119,9 @@ void DanceGame::BeginShowTime(int key) {
   m_ShowTime->node->Need<ClipPlayer>()->Play("ScoreBeat");
   m_ShowTime->node->Parent()->Need<EffectTarget>()->ShowEffect(kBannerEffectSeconds);
   if (const auto stage = m_IsTestGame ? nullptr : Stage()) {
-    Node* middle = !IsAlone()                              ? stage->showTimePositionTeam.get()
-                   : IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(stage->positionsTeamShowTime, 0).get()
-                                                           : stage->showTimePosition.get();
+    Node* middle = !IsAlone()                                  ? stage->showTimePositionTeam.get()
+                   : IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(stage->positionsTeamShowTime, 0).get()
+                                                               : stage->showTimePosition.get();
     if (middle) m_ShowTimeEffec->node->SetPosition(middle->Position());
     m_ShowTimeEffec->ShowEffectDelay(kMoveSeconds, m_ShowtimeTime - kMoveSeconds);
   }
@@ -139,10 +139,10 @@ void DanceGame::BeginShowTime(int key) {
 void DanceGame::WalkToShowPlaces() {
   const Marks& marks = Stage()->positionsTeamShowTime;
   if (m_TeamMode == kTeams || m_TeamMode == kCouples) {
-    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, ShowTimeMark(dancer)));
+    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, MarkForShowTime(dancer)));
     MoveHearts(marks);
-  } else if (Node* front = IsKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(marks, 0) : nullptr) {
-    const int ids[] = {LadderPlayer(0), LadderPlayer(1)};
+  } else if (Node* front = IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(marks, 0) : nullptr) {
+    const int ids[] = {LadderPlayerId(0), LadderPlayerId(1)};
     auto roleOf = [&](int id) { return DancerOf(id) ? m_Roles[id].get() : nullptr; };
     auto scoreOf = [&](int id) { return m_RoleScores.contains(id) ? m_RoleScores[id] : 0; };
     Role *left = roleOf(ids[0]), *right = roleOf(ids[1]);
@@ -155,7 +155,7 @@ void DanceGame::WalkToShowPlaces() {
   }
 }
 
-void DanceGame::DanceAlone(int player, bool isok, float passed) {
+void DanceGame::PlaySoloShowTime(int player, bool isok, float passed) {
   if (const auto dancer = DancerOf(player))
     isok ? dancer->PlayShowTime(isLastShowTime, m_ShowtimeTime, passed)
          : dancer->PlayFailShowTime(isLastShowTime, m_ShowtimeTime, passed);
@@ -164,7 +164,7 @@ void DanceGame::DanceAlone(int player, bool isok, float passed) {
 void DanceGame::DanceShowTime(int key) {
   const float passed = MusicTime(*this) - lastShowTime;
   if (IsAlone()) {
-    for (auto [id, isok] : playershowtime[key]) DanceAlone(id, isok, passed);
+    for (auto [id, isok] : playershowtime[key]) PlaySoloShowTime(id, isok, passed);
     return;
   }
   auto& teams = teamshowtime[key];
@@ -190,12 +190,12 @@ void DanceGame::DanceShowTime(int key) {
 
 void DanceGame::JoinShowTime(int playerId, bool isok) {
   const float passed = MusicTime(*this) - lastShowTime;
-  if (IsAlone()) return DanceAlone(playerId, isok, passed);
+  if (IsAlone()) return PlaySoloShowTime(playerId, isok, passed);
   if (isok || !m_RoleDatas.contains(playerId)) return;
   const auto team = m_RoleDatas[playerId]->mTeamIdx;
   if (!std::exchange(teamshowtime[showtimenum][team], false)) return;
   for (auto& dancer : TeamDancers())
-    if (dancer.isRed == (team == TEAM_RED)) DanceAlone(dancer.id, false, passed);
+    if (dancer.isRed == (team == TEAM_RED)) PlaySoloShowTime(dancer.id, false, passed);
 }
 
 void DanceGame::OnShowTimeFinish() {
@@ -216,10 +216,10 @@ void DanceGame::OnShowTimeFinish() {
     for (auto& dancer : TeamDancers()) goBack(dancer.role, Mark(stage->positionsCouple, dancer.CoupleMark()));
     MoveHearts(stage->positionsCouple);
   } else if (m_TeamMode == kTeams && !isLastShowTime) {
-    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(stage->positionsTeam, ShowTimeMark(dancer)));
-  } else if (IsKind(Qm::ROOMKIND::ROOMKIND_LADDER)) {
+    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(stage->positionsTeam, MarkForShowTime(dancer)));
+  } else if (IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER)) {
     for (int side : {0, 1})
-      if (const int id = LadderPlayer(side); DancerOf(id))
+      if (const int id = LadderPlayerId(side); DancerOf(id))
         goBack(m_Roles[id].get(), Mark(stage->positionsTeam, side));
   }
 }

@@ -60,7 +60,7 @@ void DanceSettingWindow::OnDestroy() {
   EndPreview();
 }
 
-void DanceSettingWindow::ConnectList() {
+void DanceSettingWindow::BindControls() {
   GetChild(kRow)->SetActive(false);
   for (int i = 0; i < kToggles; ++i) {
     GetChildComponent<Toggle>(Format("{0}{1}", kDiffToggles, i))
@@ -84,7 +84,7 @@ void DanceSettingWindow::OnOpen(Args pars) {
   if (!Room::CurrentRoom()) return OnClickClose();
   if (overlay.empty()) overlay = TopUI::Instance().Shown();
   TopUI::Instance().Hide(overlay);
-  ConnectList();
+  BindControls();
   for (auto* lock : kLocks) OnTap(lock, {this, &DanceSettingWindow::OnClickHardLock});
   ShowLocks();
   OnTap("Left/SelectScene/Left", {this, &DanceSettingWindow::OnSceneLeft});
@@ -103,7 +103,7 @@ void DanceSettingWindow::OnOpen(Args pars) {
   _randSong = room.randmusic;
   m_Diff = room.diff;
   m_Speed = room.speed;
-  ShowChoices(kDiffToggles, m_Diff);
+  ShowSelectedToggle(kDiffToggles, m_Diff);
   UpdateUI();
   Preview();
   for (auto* arrow : {"Left/SelectModel/Left", "Left/SelectModel/Right"})
@@ -119,7 +119,7 @@ void DanceSettingWindow::OnClose() {
 
 void DanceSettingWindow::UpdateUI() {
   SCRIPTED(DanceSettingWindow, UpdateUI);
-  ShowChoices(kSpeedToggles, m_Speed);
+  ShowSelectedToggle(kSpeedToggles, m_Speed);
   ShowMode();
   ShowScene();
   ShowStars();
@@ -130,7 +130,7 @@ void DanceSettingWindow::ShowLocks() {
   for (auto* lock : kLocks) GetChild(lock)->SetActive(RoleManager::Instance().InNewerChannel());
 }
 
-void DanceSettingWindow::ShowChoices(const char* toggles, int chosen) {
+void DanceSettingWindow::ShowSelectedToggle(const char* toggles, int chosen) {
   for (int i = 0; i < kToggles; ++i)
     GetChildComponent<Toggle>(Format("{0}{1}", toggles, i))->SetSilently(i + 1 == chosen);
 }
@@ -232,12 +232,12 @@ void DanceSettingWindow::OnSelectSong(Value row) {
   auto& song = item->Data();
   _randSong = !song;
   _songId = song ? static_cast<int>(song->ID()) : MusicManager::Instance().RandDanceSong(_gameMode, m_Diff);
-  if (song && _randMode) RollModeFor(*song);
+  if (song && _randMode) ChooseRandomModeFor(*song);
   Preview();
 }
 
 // Keeps the last mode rolled if none fits.
-void DanceSettingWindow::RollModeFor(DanceSongData& song) {
+void DanceSettingWindow::ChooseRandomModeFor(DanceSongData& song) {
   const bool isNewcomer = RoleManager::Instance().InNewerChannel();
   for (int other : RandomDraws(kModes, kModes)) {
     const bool isTooHard =
@@ -266,16 +266,16 @@ void DanceSettingWindow::OnSelectSpeed() {
 
 void DanceSettingWindow::OnModleLeft() {
   SCRIPTED(DanceSettingWindow, OnModleLeft);
-  StepMode(-1);
+  SwitchMode(-1);
 }
 
 void DanceSettingWindow::OnModleRight() {
   SCRIPTED(DanceSettingWindow, OnModleRight);
-  StepMode(1);
+  SwitchMode(1);
 }
 
 // Random is between the last mode and the first.
-void DanceSettingWindow::StepMode(int step) {
+void DanceSettingWindow::SwitchMode(int step) {
   const int place = ((_randMode ? 0 : Mode()) + step + kModes + 1) % (kModes + 1);
   _randMode = place == 0;
   _gameMode = static_cast<Qm::GAMEMODE>(_randMode ? Random(1, kModes + 1) : place);
@@ -287,15 +287,15 @@ void DanceSettingWindow::StepMode(int step) {
 
 void DanceSettingWindow::OnSceneLeft() {
   SCRIPTED(DanceSettingWindow, OnSceneLeft);
-  StepScene(-1);
+  SwitchScene(-1);
 }
 
 void DanceSettingWindow::OnSceneRight() {
   SCRIPTED(DanceSettingWindow, OnSceneRight);
-  StepScene(1);
+  SwitchScene(1);
 }
 
-void DanceSettingWindow::StepScene(int step) {
+void DanceSettingWindow::SwitchScene(int step) {
   const auto offered = ScenesWhere([](int jurisdiction) { return jurisdiction != kNotOffered; });
   const auto now = std::ranges::find(offered, m_Scene);
   const auto next = _randScene ? (step > 0 ? 0 : std::ssize(offered) - 1)

@@ -44,8 +44,8 @@ class DanceSettingWindow : public UIWindow {
  protected:
   static constexpr int kModes = 4;
   int Mode() const { return static_cast<int>(_gameMode); }
-  void ConnectList();  // binds all controls that need no room
-  void ShowChoices(const char* toggles, int chosen);
+  void BindControls();  // binds all controls that need no room
+  void ShowSelectedToggle(const char* toggles, int chosen);
   void ShowMode();
   void ShowStars();
   void ShowSongs(const MusicManager::DanceSongs& songs);  // null is the row for a random song
@@ -57,9 +57,9 @@ class DanceSettingWindow : public UIWindow {
   int SelectedToggle(const char* toggles, int otherwise);
   void ShowLocks();  // marks what beginners cannot use
   void ShowScene();
-  void StepMode(int step);
-  void StepScene(int step);
-  void RollModeFor(DanceSongData& song);
+  void SwitchMode(int step);
+  void SwitchScene(int step);
+  void ChooseRandomModeFor(DanceSongData& song);
   bool MayUseScene();  // if not, shows the reason
   void Preview();
   void EndPreview();

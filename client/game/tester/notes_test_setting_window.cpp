@@ -23,15 +23,15 @@ CLASS(NotesTestSettingWindow, DanceSettingWindow);
 
 void NotesTestSettingWindow::OnOpen(Args pars) {
   SCRIPTED(NotesTestSettingWindow, OnOpen, pars);
-  ConnectList();
+  BindControls();
   GetChild("Left/SelectScene")->SetActive(false);
   const NotesTest& tester = *NotesTest::Instance;
   _gameMode = tester.gameMode;
   _songId = tester.musicid;
   m_Diff = tester.diff;
   m_Speed = tester.speed;
-  ShowChoices(kDiffToggles, m_Diff);
-  ShowChoices(kSpeedToggles, m_Speed);
+  ShowSelectedToggle(kDiffToggles, m_Diff);
+  ShowSelectedToggle(kSpeedToggles, m_Speed);
   UpdateUI();
 }
 

@@ -47,9 +47,9 @@ class GuildBattleRankWindow : public UIWindow {
 
  private:
   void AskForRanking();
-  void Apply(int guildid);
+  void ApplyToGuild(int guildid);
   void ShowOnPodium(const GuildBattleSignedGuild& guild, int slot);
-  Args Cells() { return {ElementBase::Action(this, &GuildBattleRankWindow::setCell)}; }
+  Args CellFiller() { return {ElementBase::Action(this, &GuildBattleRankWindow::setCell)}; }
   void Redraw();
 };
 CLASS(GuildBattleRankWindow, UIWindow);
@@ -111,7 +111,7 @@ void GuildBattleRankWindow::sendGuildMyInfoRequest() {
 void GuildBattleRankWindow::onGuildBattleRankInfoRes(const Bytes& ms) {
   SCRIPTED(GuildBattleRankWindow, onGuildBattleRankInfoRes, ms);
   _rankinfo = Message::Read<CS_PacketBattleRankInfoRes>(ms);
-  _table->setData(static_cast<int>(_rankinfo->guildinfo.size()), Cells());
+  _table->setData(static_cast<int>(_rankinfo->guildinfo.size()), CellFiller());
   _noboard->SetActive(_rankinfo->guildinfo.empty());
   setMineData();
 }
@@ -155,8 +155,8 @@ void GuildBattleRankWindow::setCell(ElementBase* cell) {
   auto onTap = [row](const char* part, auto step) {
     Listener::Get(row->Need(part))->SetClick([step](Node*) { step(); });
   };
-  onTap("btn", [this, guild] { Apply(guild->guildid); });
-  onTap("btn3", [this, guild] { Apply(guild->guildid); });
+  onTap("btn", [this, guild] { ApplyToGuild(guild->guildid); });
+  onTap("btn3", [this, guild] { ApplyToGuild(guild->guildid); });
   onTap("btn2", [guild] {
     Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild->guildid; });
   });
@@ -165,7 +165,7 @@ void GuildBattleRankWindow::setCell(ElementBase* cell) {
 }
 
 void GuildBattleRankWindow::Redraw() {
-  if (_rankinfo) _table->Refill(_table->totalcellnum, Cells());
+  if (_rankinfo) _table->Refill(_table->totalcellnum, CellFiller());
 }
 
 void GuildBattleRankWindow::ShowOnPodium(const GuildBattleSignedGuild& guild, int slot) {
@@ -190,7 +190,7 @@ bool GuildBattleRankWindow::IsGuildHasApp(int guildid) {
   return std::ranges::count(_myapps, guildid) != 0;
 }
 
-void GuildBattleRankWindow::Apply(int guildid) {
+void GuildBattleRankWindow::ApplyToGuild(int guildid) {
   Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = guildid; });
   _applists.push_back(guildid);
 }

@@ -4,7 +4,7 @@
 // Adds the next step of each recorded run, for matches that count steps, not music time.
 void GuildBattleMgr::GetHisUserScore(DanceGame* game) {
   SCRIPTED(GuildBattleMgr, GetHisUserScore, game);
-  const auto players = RunPlayers();
+  const auto players = PlayersOfRuns();
   for (std::size_t run = 0; run < _gameRecorders.size(); ++run) {
     auto& steps = _gameRecorders[run]->baseInfo->playerScores;
     if (_notesslot >= std::ssize(steps)) {

@@ -77,7 +77,7 @@ FIELDS(GuildBattleSingleScore::UserData, nick, level, usersn, icon, head_url, he
 
 namespace {
 
-const EndsWithAccount kPlace([] { GuildBattleSingleScore::holdpos = false; });
+const AccountChangeCleanup kPlace([] { GuildBattleSingleScore::holdpos = false; });
 enum Language { kOwnDancers = 4303, kRivals = 4304, kDancers = 4312 };
 
 Maybe<UserData> Find(const GuildBattleSingleScore::Rows& rows, int usersn) {

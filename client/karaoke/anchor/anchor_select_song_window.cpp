@@ -16,7 +16,7 @@ class AnchorSelectSongWindow : public SongShelfWindow {
 
  private:
   void ShowAnchor();
-  void Request();
+  void RequestSong();
   bool IsAnchor() { return anchor->usersn == RoleManager::Instance().UID(); }
   Held<Qm::AnchorInfo> anchor;
 };
@@ -47,7 +47,7 @@ void AnchorSelectSongWindow::ShowAnchor() {
   GetChildComponent<Label>("OtherOK/LabelMoney")->SetText(std::to_string(anchor->mcash));
 }
 
-void AnchorSelectSongWindow::Request() {
+void AnchorSelectSongWindow::RequestSong() {
   Room::AnchorSelectSongReq(_selectSong->Song());
   OnClickClose();
 }
@@ -55,7 +55,7 @@ void AnchorSelectSongWindow::Request() {
 void AnchorSelectSongWindow::OnClickSelectSong() {
   SCRIPTED(AnchorSelectSongWindow, OnClickSelectSong);
   if (!HasChoice()) return;
-  if (!IsAnchor()) return Request();
+  if (!IsAnchor()) return RequestSong();
   RunWithMicrophone([song = _selectSong->Song()] { Room::AnchorSelectSongReq(song); });
 }
 
@@ -64,5 +64,5 @@ void AnchorSelectSongWindow::OnClickOtherSelectSong() {
   if (!HasChoice()) return;
   if (RoleManager::Instance().SelfData()->Diamond < anchor->mcash)
     return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
-  Request();
+  RequestSong();
 }

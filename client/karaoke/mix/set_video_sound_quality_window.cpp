@@ -28,7 +28,7 @@ class SetVideoSoundQualityWindow : public UIWindow {
 
  private:
   using Toggles = std::vector<Ref<Toggle>>;
-  Toggles Bind(std::initializer_list<const char*> paths, Callback<void()> changed);
+  Toggles BindToggles(std::initializer_list<const char*> paths, Callback<void()> changed);
   static int ChosenIndex(const Toggles& toggles);  // -1: none
   void Show(const Qm::KTVGameRecord& mix);
 
@@ -40,7 +40,7 @@ CLASS(SetVideoSoundQualityWindow, UIWindow);
 FIELDS(SetVideoSoundQualityWindow, _userSlider, _sideSlider, _blendSlider, _hrzqSliderButton,
        _symhSliderButton, _effectToggles, _soundToggles);
 
-Window::Toggles Window::Bind(std::initializer_list<const char*> paths, Callback<void()> changed) {
+Window::Toggles Window::BindToggles(std::initializer_list<const char*> paths, Callback<void()> changed) {
   Toggles toggles;
   for (auto* path : paths) toggles.emplace_back(GetChildComponent<Toggle>(path))->SetChange(changed);
   return toggles;
@@ -62,9 +62,9 @@ void Window::OnOpen(Args pars) {
   (_sideSlider = GetChildComponent<Slider>("bg/SideSlider"))->SetChange({this, &Window::onSideSliderChange});
   (_blendSlider = GetChildComponent<Slider>("bg/BlendSlider"))
       ->SetChange({this, &Window::onBlendSliderChange});
-  _effectToggles =
-      Bind({"bg/effectys", "bg/effectlyp", "bg/effectych", "bg/effectktv"}, {this, &Window::oneffectCheck});
-  _soundToggles = Bind({"bg/soundys", "bg/soundmmm", "bg/soundgbb"}, {this, &Window::onsoundCheck});
+  _effectToggles = BindToggles({"bg/effectys", "bg/effectlyp", "bg/effectych", "bg/effectktv"},
+                               {this, &Window::oneffectCheck});
+  _soundToggles = BindToggles({"bg/soundys", "bg/soundmmm", "bg/soundgbb"}, {this, &Window::onsoundCheck});
   _hrzqSliderButton = GetChildComponent<SliderButton>("bg/sliderBtnhrzq");
   _symhSliderButton = GetChildComponent<SliderButton>("bg/sliderBtnsymh");
   _hrzqSliderButton->SetClickBack({this, &Window::onhrzqClick});

@@ -51,7 +51,7 @@ void SingRoomWindow::UpdateUI() {
   lists->Refresh();
   GetChild("Container/BottomRight/Begin")->SetActive(MayStart());
   GetChild("Container/BottomRight/SelectSong")->SetActive(!MayStart());
-  ShowFlying();
+  UpdateRideButtons();
 }
 
 void SingRoomWindow::StartSong(int song) {
@@ -67,7 +67,7 @@ void SingRoomWindow::StartGameRes(const Bytes& stream) {
 
 void SingRoomWindow::SetRoomPosRes(const Bytes& stream) {
   SCRIPTED(SingRoomWindow, SetRoomPosRes, stream);
-  if (Room::CurrentRoom()) ShowFlying();
+  if (Room::CurrentRoom()) UpdateRideButtons();
 }
 
 void SingRoomWindow::OnClickReturn() {

@@ -47,7 +47,7 @@ bool LacksFiles(int song) {
 }
 
 template <class T>
-std::shared_ptr<T> As(const Value& asset) {
+std::shared_ptr<T> AssetAs(const Value& asset) {
   return std::dynamic_pointer_cast<T>(asset.To<std::shared_ptr<Asset>>());
 }
 
@@ -77,7 +77,7 @@ bool SingController::IsKtv() const { return _room->RoomInfo->roomkind == Qm::ROO
 bool SingController::SetUpRole() {
   auto& records = GameRecordManager::Instance();
   _isReplay = records.IsReplay();
-  UseRoom(ShownRound::GetRoom());
+  SetRoom(ShownRound::GetRoom());
   if (!_room) return false;
   if (_isReplay) {
     recorder = std::dynamic_pointer_cast<SingGameRecorder>(records.CurRecorder());
@@ -123,7 +123,7 @@ void SingController::AwaitFiles() {
 void SingController::BeforeDestroy() { SCRIPTED(SingController, BeforeDestroy); }
 
 void SingController::OnDestroy() {
-  Guarded("SingController.BeforeDestroy", [&] { BeforeDestroy(); });
+  RunGuarded("SingController.BeforeDestroy", [&] { BeforeDestroy(); });
   StopListening();
   if (!_isfinish) StopRound();
   VoiceController::OnDestroy();
@@ -186,14 +186,14 @@ void SingController::AbortRound(const std::string& why) {
 
 void SingController::LoadBmsCallBack(Value text) {
   SCRIPTED(SingController, LoadBmsCallBack, text);
-  _bmsData = BmsData::Parse(Held(As<TextAsset>(text))->text);
+  _bmsData = BmsData::Parse(Held(AssetAs<TextAsset>(text))->text);
   if (_bmsData->Notes().empty() || _bmsData->Bpm() <= 0) return AbortRound("the chart is empty");
   Load(kLyrics, "TextAsset", &SingController::LoadLyricCallBack);
 }
 
 void SingController::LoadLyricCallBack(Value text) {
   SCRIPTED(SingController, LoadLyricCallBack, text);
-  _lyric = Lyric::Parse(Held(As<TextAsset>(text))->text);
+  _lyric = Lyric::Parse(Held(AssetAs<TextAsset>(text))->text);
   if (ways.hasVoice && _lyric->WordsCount() != std::ssize(_bmsData->Notes()))
     LogError("The BMS notes count is different with Lyric words count!!");
   _speed = static_cast<float>(_noteWidth) / _bmsData->ShotDuration();
@@ -209,7 +209,7 @@ void SingController::LoadLyricCallBack(Value text) {
 
 void SingController::LoadMoAudioCallBack(Value clip) {
   SCRIPTED(SingController, LoadMoAudioCallBack, clip);
-  SoundController::Instance->MusicAudioOrigin()->clip = As<AudioClip>(clip);
+  SoundController::Instance->MusicAudioOrigin()->clip = AssetAs<AudioClip>(clip);
   Load(kAccompaniment, "AudioClip", &SingController::LoadMaAudioCallBack);
 }
 
@@ -217,7 +217,7 @@ void SingController::LoadMaAudioCallBack(Value clip) {
   SCRIPTED(SingController, LoadMaAudioCallBack, clip);
   LogInfo("load finish");
   _loadFinish = true;
-  SoundController::Instance->MusicAudioAccompany()->clip = As<AudioClip>(clip);
+  SoundController::Instance->MusicAudioAccompany()->clip = AssetAs<AudioClip>(clip);
   auto& timers = TimerManager::Instance();
   if (_isReplay)
     timers.AddFarmeTimer(1, {this, &SingController::delayStartReplay});
@@ -272,7 +272,7 @@ void SingController::Update() {
   if (!_isBegin || _isfinish) return;
   SyncMusic();
   _musicTime = _adjustTime + static_cast<float>(Time::Real() - _beginTime);
-  MoveStrip();
+  MoveNoteStrip();
   StartDance();
   _progressBar->SetValue(_songLength > 0 ? musicTime() / _songLength : 0);
   if (_isSinger && musicTime() > _songLength + ways.tail) return Finish();

@@ -106,15 +106,15 @@ class SingController : public VoiceController {
   std::optional<float> WantedLoudness() const;  // loudness of the current note
   bool FeedRecorded(float until);               // feeds one chunk
   void UpdateLoudness();
-  void BeforeSending(const std::shared_ptr<Packet>& packet) override;
+  void PreparePacket(const std::shared_ptr<Packet>& packet) override;
   void OnPacket(const Packet& packet) override;
   void ShowSingersLag(int level) override;
   void ShowOwnLag(bool shown) override;
 
   void ReadGeometry();
   void FindPlaceInSong();
-  void MoveStrip();
-  void RollLyrics();
+  void MoveNoteStrip();
+  void ScrollLyrics();
   float NoteStart(int note) const;  // infinity if not in the chart
   float NoteEnd(int note) const;
   float LineEnd() const;  // end of the current line

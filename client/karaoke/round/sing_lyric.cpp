@@ -29,7 +29,7 @@ void SingLyric::Reveal(float width) {
 }
 
 // Seconds to highlight the note, and a short rest after it.
-float SingLyric::SweepSeconds() const {
+float SingLyric::HighlightSeconds() const {
   auto isSixteenth = [&](float seconds) { return std::abs(seconds - _shortDuration) < 0.01f; };
   const BmsNote& note = _notes.at(_noteIndex);
   const bool restFollows =
@@ -42,7 +42,7 @@ bool SingLyric::UpdateLyric(float time) {
   if (_notes.empty() || _words.empty()) return false;
   if (_wordIndex == -1) SetNextWorld();
   if (_noteIndex >= std::ssize(_notes)) return true;
-  const float since = time - _notes.at(_noteIndex).Time(), seconds = SweepSeconds();
+  const float since = time - _notes.at(_noteIndex).Time(), seconds = HighlightSeconds();
   if (since < 0) return false;
   if (since < seconds) return Reveal(Lerp(_fromLength, _toLength, since / seconds)), false;
   ++_noteIndex;

@@ -27,5 +27,5 @@ class SingLyric : public LuaBehaviour {
 
  private:
   void Reveal(float width);
-  float SweepSeconds() const;
+  float HighlightSeconds() const;
 };

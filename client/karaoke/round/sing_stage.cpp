@@ -74,7 +74,7 @@ void SingController::DrawNotes() {
   CheckNeedShowNotes(0);
 }
 
-void SingController::MoveStrip() {
+void SingController::MoveNoteStrip() {
   const float x = _containerStartX - (musicTime() + _waitTime) * _speed;
   _notesContainer->SetLocalPosition({x, 0, 0});
   CheckNeedShowNotes(x);
@@ -132,7 +132,7 @@ void SingController::SetLyricData(SingLyric* display, int index) {
 }
 
 // A roll takes a sixteenth.
-void SingController::RollLyrics() {
+void SingController::ScrollLyrics() {
   _rollAngle = std::min(_rollAngle + Time::Frame() * kAngle / _bmsData->ShotDuration(), kAngle);
   _isRolling = _rollAngle < kAngle;
   auto place = [&](const Ref<SingLyric>& line, float angle) {
@@ -146,7 +146,7 @@ void SingController::RollLyrics() {
 
 void SingController::CheckLyric() {
   SCRIPTED(SingController, CheckLyric);
-  if (_isRolling) RollLyrics();
+  if (_isRolling) ScrollLyrics();
   const float now = musicTime();
   auto& starts = _lyric->StartIndex();
   auto isUnrated = [&] { return _lyricIndex >= 0 && _lyricIndex < LyricNum() && !_showScore; };
@@ -163,7 +163,7 @@ void SingController::CheckLyric() {
   if (isUnrated()) ShowScoreRate();
   _showScore = false;
   SetLyricData(&*_nextLyric, ++_lyricIndex + 1);
-  RollLyrics();  // places the next line before the frame is drawn
+  ScrollLyrics();  // places the next line before the frame is drawn
 }
 
 void SingController::ShowScoreRate() {
@@ -189,7 +189,7 @@ Maybe<Role> SingController::Singer() {
 }
 
 void SingController::PrepareDance() {
-  Guarded("The singer's dance", [&] {
+  RunGuarded("The singer's dance", [&] {
     Role* singer = Singer();
     if (!singer) return;
     singer->DanceAnimator()->SetGender(singer->Data()->Gender);
@@ -201,7 +201,7 @@ void SingController::PrepareDance() {
 void SingController::StartDance() {
   if (_startDance || musicTime() < 0 || !Singer()) return;
   _startDance = true;
-  Guarded("The singer's dance", [&] {
+  RunGuarded("The singer's dance", [&] {
     _role->StopExpression();
     _role->DanceAnimator()->Play(musicTime());
   });

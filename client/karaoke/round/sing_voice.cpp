@@ -79,7 +79,7 @@ void SingController::UpdateVolume(float volume) {
   _tempVoices.emplace(musicTime(), volume);
 }
 
-void SingController::BeforeSending(const std::shared_ptr<Packet>& packet) {
+void SingController::PreparePacket(const std::shared_ptr<Packet>& packet) {
   packet->time = SecondsOf(packet->begin) + _adjustTime - _audioFixTime;
   {
     std::scoped_lock lock(mutex);
@@ -214,7 +214,7 @@ Routine SingController::SetReplayData() {
 
 bool SingController::FeedRecorded(float until) {
   const auto chunk = recorder->GetAudioRecord(until);
-  if (chunk && chunk->audio && IsSound(*chunk->audio)) OnPacket(*chunk->audio);
+  if (chunk && chunk->audio && IsValidPacket(*chunk->audio)) OnPacket(*chunk->audio);
   return chunk != nullptr;
 }
 

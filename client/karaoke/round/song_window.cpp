@@ -67,7 +67,7 @@ void SongWindow::OnInit() {
   Listen(MH_Sing, MA_DownloadProgress, {this, &SongWindow::OnSingDownladProgress});
 }
 
-void SongWindow::Bind() {
+void SongWindow::BindButtons() {
   using Step = void (SongWindow::*)();
   const std::pair<const char*, Step> taps[] = {{"TopLeft/Return", &SongWindow::OnClickReturn},
                                                {"TopLeft/Head/btn", &SongWindow::onHeadClick},
@@ -100,7 +100,7 @@ void SongWindow::Bind() {
 
 void SongWindow::OnOpen(Args pars) {
   SCRIPTED(SongWindow, OnOpen, pars);
-  Bind();
+  BindButtons();
   _room = ShownRound::GetRoom();
   _isReplay = _controller->_isReplay;
   _isSinger = _controller->_isSinger;
@@ -141,7 +141,7 @@ void SongWindow::SetUpMix() {
     mix.Store();
     mix.Send();
   } else {
-    mix.Heard().Apply();  // heard until the answer arrives
+    mix.ScaledForListener().Apply();  // heard until the answer arrives
     Client::Send<Qm::CS_PacketSetSongRes>();
   }
 }
@@ -184,7 +184,8 @@ void SongWindow::GetGameScoreRes(const Bytes& stream) {
 
 void SongWindow::OnGetSongSettings(const Bytes& stream) {
   SCRIPTED(SongWindow, OnGetSongSettings, stream);
-  if (auto mix = Message::Read<Qm::CS_PacketSetSongReq>(stream)->song_info) SingMix::Of(*mix).Heard().Apply();
+  if (auto mix = Message::Read<Qm::CS_PacketSetSongReq>(stream)->song_info)
+    SingMix::FromSongInfo(*mix).ScaledForListener().Apply();
 }
 
 void SongWindow::onItemSendRes(const Bytes& stream) {

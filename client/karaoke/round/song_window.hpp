@@ -67,7 +67,7 @@ class SongWindow : public UIWindow {
  private:
   static void SetVocalsOn(bool withVoice);
   static void ShowScene(bool shown);
-  void Bind();
+  void BindButtons();
   void SetUpMix();
   void ShowMore(bool shown);
   void ShowChat(bool shown);

@@ -52,7 +52,7 @@ void SongShelfWindow::OnInit() {
 
 void SongShelfWindow::OnOpen(Args pars) {
   SCRIPTED(SongShelfWindow, OnOpen, pars);
-  Rebuild();
+  RebuildList();
 }
 
 // Ends the preview, even if a song has begun: it would replace the song's music.
@@ -87,7 +87,7 @@ std::vector<std::shared_ptr<SingSongData>> SongShelfWindow::Songs() {
   return {};
 }
 
-void SongShelfWindow::Rebuild() {
+void SongShelfWindow::RebuildList() {
   auto grid = GetChildComponent<Grid>(kGrid);
   grid->StopRoutine(building);
   building = grid->Run(UpdateUI());
@@ -120,20 +120,20 @@ Routine SongShelfWindow::UpdateUI() {
 
 void SongShelfWindow::OnSwitchToggle() {
   SCRIPTED(SongShelfWindow, OnSwitchToggle);
-  if (const int tab = Tab(); tab && std::exchange(lastselect, tab) != tab) Rebuild();
+  if (const int tab = Tab(); tab && std::exchange(lastselect, tab) != tab) RebuildList();
 }
 
 void SongShelfWindow::OnClickSearch() {
   SCRIPTED(SongShelfWindow, OnClickSearch);
   if (GetChildComponent<InputField>("SerchInput")->Value().empty()) return;
   _isSearching = true;
-  Rebuild();
+  RebuildList();
 }
 
 void SongShelfWindow::OnClickCancelSearch() {
   SCRIPTED(SongShelfWindow, OnClickCancelSearch);
   _isSearching = false;
-  Rebuild();
+  RebuildList();
 }
 
 // The choice

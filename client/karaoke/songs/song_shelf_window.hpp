@@ -34,6 +34,6 @@ class SongShelfWindow : public UIWindow {
  private:
   int Tab();
   std::vector<std::shared_ptr<SingSongData>> Songs();
-  void Rebuild();
+  void RebuildList();
   RoutineHandle building;
 };

@@ -21,7 +21,7 @@ Bytes DelayProbe::Next(int usersn, double now) {
   return probe;
 }
 
-void DelayProbe::Echo(const Bytes& bytes, double now) {
+void DelayProbe::RecordEcho(const Bytes& bytes, double now) {
   if (bytes.size() < kSize) return;
   int usersn = 0;
   double stamp = 0;

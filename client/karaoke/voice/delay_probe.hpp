@@ -10,8 +10,8 @@ class DelayProbe {
   static constexpr int kSize = 12;
   static constexpr double kEverySeconds = 0.2;
 
-  Bytes Next(int usersn, double now);         // next datagram to send
-  void Echo(const Bytes& bytes, double now);  // from any thread; only the player's own count
+  Bytes Next(int usersn, double now);               // next datagram to send
+  void RecordEcho(const Bytes& bytes, double now);  // from any thread; only the player's own count
   // Returns 0: no lag, 1: lag, 2: heavy lag; from packet loss in the current series of ten, and the last five
   // delays.
   int Level();

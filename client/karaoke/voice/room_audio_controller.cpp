@@ -35,7 +35,7 @@ MAY_BE_NONE(Room, roomAudioController);
 
 void RoomAudioController::Wake() {
   LuaBehaviour::Wake();
-  UseRoom(Room::CurrentRoom());
+  SetRoom(Room::CurrentRoom());
   ListenToRoom();
   Listen(MH_Sing, MA_SingMusicStart, {this, &RoomAudioController::MusicStart});
 }

@@ -37,7 +37,7 @@ Routine WaitRealSeconds(double seconds) {
 
 }  // namespace
 
-void VoiceController::UseRoom(std::shared_ptr<Room> room) {
+void VoiceController::SetRoom(std::shared_ptr<Room> room) {
   _room = std::move(room);
   if (!_room) return;
   socket = _room->_udpClient;
@@ -90,12 +90,12 @@ void VoiceController::OnRecordAudio(const Bytes& buff, int length, int pos, int 
   packet->pos = pos;
   packet->begin = beginTime;
   packet->end = endTime;
-  BeforeSending(packet);
+  PreparePacket(packet);
   const Bytes datagram(packet->Encode());
   if (socket) socket->Send(datagram, static_cast<int>(datagram.size()));
 }
 
-bool VoiceController::IsSound(const Packet& packet) {
+bool VoiceController::IsValidPacket(const Packet& packet) {
   auto isTime = [](float seconds) { return std::abs(seconds) < kLongestSong; };
   auto isLoudness = [&](auto& read) { return read && isTime(read->time) && std::isfinite(read->value); };
   return packet.buffer && packet.length > 0 && packet.length == std::ssize(*packet.buffer) &&
@@ -114,7 +114,7 @@ void VoiceController::OnReceiveUdpData(Args pars) {
     if (!std::exchange(hasToldOfDamage, true)) LogError(Format("A packet of voice: {0}", error.what()));
     return;
   }
-  if (IsSound(*packet)) Guarded("A packet of voice", [&] { OnPacket(*packet); });
+  if (IsValidPacket(*packet)) RunGuarded("A packet of voice", [&] { OnPacket(*packet); });
 }
 
 void VoiceController::Feed(const Packet& packet) {
@@ -130,7 +130,7 @@ void VoiceController::Restart(RoutineHandle& running, Routine routine) {
 
 void VoiceController::StartProbe() { Restart(probing, CheckNetDelay()); }
 
-void VoiceController::ReceiveCheckNet(const Bytes& buffer) { probe.Echo(buffer, Now()); }
+void VoiceController::ReceiveCheckNet(const Bytes& buffer) { probe.RecordEcho(buffer, Now()); }
 
 Routine VoiceController::CheckNetDelay() {
   SCRIPTED_ROUTINE(VoiceController, CheckNetDelay);

@@ -16,8 +16,8 @@ class VoiceController : public LuaBehaviour, public Ears {
  public:
   using Packet = Qm::AudioUDPPackage;
 
-  static bool IsSound(const Packet& packet);  // checks its values
-  int SingerId() const;                       // 0: none
+  static bool IsValidPacket(const Packet& packet);  // checks its values
+  int SingerId() const;                             // 0: none
 
   // On the encoder thread; the next two on the socket thread.
   void OnRecordAudio(const Bytes& buff, int length, int pos, int beginTime, int endTime);
@@ -35,14 +35,14 @@ class VoiceController : public LuaBehaviour, public Ears {
   Held<Room> _room;
 
  protected:
-  void UseRoom(std::shared_ptr<Room> room);  // call before anything else
+  void SetRoom(std::shared_ptr<Room> room);  // call before anything else
   void ListenToRoom();
   void StartProbe();
   bool StartMicrophone(VoidCallBack started, OnFloatChange loudness);
   void StopMicrophone();
   void Feed(const Packet& packet);  // passes it to the receiver
 
-  virtual void BeforeSending(const std::shared_ptr<Packet>&) {}  // encoder thread; may add data
+  virtual void PreparePacket(const std::shared_ptr<Packet>&) {}  // encoder thread; may add data
   virtual void OnPacket(const Packet& packet) { Feed(packet); }  // socket thread
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;

@@ -28,22 +28,22 @@ constexpr int kFriends = 18, kAll = 103, kKaraoke = 8050, kDance = 8095, kJustSh
               kBestFirst = 9095;
 const std::string kCenter = "Container/Center/";
 
-struct TabLook {
+struct TabTexts {
   std::vector<int> pages;  // text ids
   int tip = 0;
 };
-const EndsWithAccount kPlace([] {
+const AccountChangeCleanup kPlace([] {
   MuseumWindow::curTabState = MuseumWindow::None;
   MuseumWindow::curPage = 0;
   MuseumWindow::curPos = std::nullopt;
   MuseumWindow::lastFound.clear();
 });
 
-const TabLook kTabs[] = {{{kAll, kFriends}, kBestFirst},
-                         {{kAll, kFriends}, kBestFirst},
-                         {{kKaraoke, kDance, kFriends}, kJustShared},
-                         {{kAll, kKaraoke, kDance}},
-                         {}};
+const TabTexts kTabs[] = {{{kAll, kFriends}, kBestFirst},
+                          {{kAll, kFriends}, kBestFirst},
+                          {{kKaraoke, kDance, kFriends}, kJustShared},
+                          {{kAll, kKaraoke, kDance}},
+                          {}};
 
 }  // namespace
 
@@ -239,11 +239,11 @@ void MuseumWindow::ReflashUI() {
     rows = own->data().size();
     isWhole = own->isrecvfinish();
   }
-  ShowEmpty(isWhole && !rows);
+  ShowEmptyNotice(isWhole && !rows);
   tableScrollView->setData(static_cast<int>(rows), {this});
 }
 
-void MuseumWindow::ShowEmpty(bool isEmpty) {
+void MuseumWindow::ShowEmptyNotice(bool isEmpty) {
   auto label = GetChildComponent<Label>(kCenter + "Empty");
   label->node->SetActive(isEmpty);
   label->SetText(Helper::GetLanguage(curTabState == Mine     ? "library_none_mine"

@@ -147,7 +147,7 @@ class MuseumWindow : public ListWindow {
   bool IsShowing(int tab, int page) { return curTabState == tab && PageCtrl->cursel() == page; }
   Held<Own> OwnList(Qm::MEDIA_TYPE type);
   void ShowButtons();
-  void ShowEmpty(bool isEmpty);
+  void ShowEmptyNotice(bool isEmpty);
 
   std::string awaitedWords;  // text of the pending search
 };

@@ -57,7 +57,7 @@ CommentBoard::Comment CommentBoard::ShowComment(const std::string& content, int 
   return comment;
 }
 
-void CommentBoard::AnswerTime(Args question) const {
+void CommentBoard::ReportSongTime(Args question) const {
   if (question.size() == 1 && question[0].Is<std::vector<float>>() &&
       question[0].As<std::vector<float>>().size() == 1)
     question[0].As<std::vector<float>>()[0] = time();

@@ -27,7 +27,7 @@ class CommentBoard : public Object {
   void AddComment(std::vector<Comment> info);
   void AddComment(Comment info);
   Comment ShowComment(const std::string& content, int usersn);  // shows a comment at once
-  void AnswerTime(Args question) const;                         // answers MH_PersonVideo, MA_GetInfo
+  void ReportSongTime(Args question) const;                     // answers MH_PersonVideo, MA_GetInfo
   int GetCommentNum();
   std::vector<Comment> GetAllComment();
   int commentsSortFun(Comment a, Comment b);

@@ -58,7 +58,7 @@ FIELDS(InputVideoReviewWindow, _closeButton, _sendButton, _leftButton, _rightBut
 namespace {
 constexpr int kPen = static_cast<int>(PENBG_TYPE::TYPE_COLOR_PEN), kNothingWritten = 2393;
 
-std::uint64_t MediaInPlay() {  // 0: live singing
+std::uint64_t PlayedMediaId() {  // 0: live singing
   return GameRecordManager::Instance().IsReplay() ? MuseumMgr::Instance().playRecordMediaID : 0;
 }
 }  // namespace
@@ -95,7 +95,7 @@ void InputVideoReviewWindow::OnOpen(Args pars) {
   _configs.clear();
   _input->onChange.Clear();
   InitUI();
-  const std::string line = Comments::DraftOf(MediaInPlay()), draft = Drafts::Instance().Of(line);
+  const std::string line = Comments::DraftOf(PlayedMediaId()), draft = Drafts::Instance().Of(line);
   if (!draft.empty()) _input->SetValue(draft);
   _input->SetChange([this, line] {  // the suggested text is no draft
     Drafts::Instance().Keep(line, _input->Value() == _defaulttxt ? "" : _input->Value());
@@ -143,12 +143,12 @@ void InputVideoReviewWindow::onSendClick() {
     request.time = question.Get<std::vector<float>>(0).at(0);
     request.content = PenText::Write(_curusepenid, words);
     request.bauto = words == _defaulttxt;
-    request.mediaid = MediaInPlay();
+    request.mediaid = PlayedMediaId();
     if (GameRecordManager::Instance().IsReplay())
       request.media_type = MuseumMgr::Instance().playRecordMediaType;
   });
   if (!isSent) return;  // keeps the text until reconnected
-  Drafts::Instance().Keep(Comments::DraftOf(MediaInPlay()), "");
+  Drafts::Instance().Keep(Comments::DraftOf(PlayedMediaId()), "");
   const auto callback = _callback;
   UIManager::CloseWindow(Name(), true);
   if (callback) callback();

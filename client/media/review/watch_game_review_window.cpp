@@ -115,7 +115,7 @@ void WatchGameReviewWindow::commentBoardUpdate(Value time) {
 
 void WatchGameReviewWindow::getGameTime(Args pars) {
   SCRIPTED(WatchGameReviewWindow, getGameTime, pars);
-  if (_commentBoard) _commentBoard->AnswerTime(pars);
+  if (_commentBoard) _commentBoard->ReportSongTime(pars);
 }
 
 void WatchGameReviewWindow::onreviewClick() {

@@ -87,7 +87,7 @@ bool WatchVideoReviewWindow::OnUpdate(float seconds) {
 
 void WatchVideoReviewWindow::getGameTime(Args pars) {
   SCRIPTED(WatchVideoReviewWindow, getGameTime, pars);
-  if (_commentBoard) _commentBoard->AnswerTime(pars);
+  if (_commentBoard) _commentBoard->ReportSongTime(pars);
 }
 
 // The comments: from the recording, and from the server, page by page until an empty one

@@ -190,7 +190,7 @@ void BabyManager::OnBabyCallBackRes(const Bytes& ms) {
 
 namespace {
 // Counts down the items used; refetches the record if the partner used them.
-void CountDownUsed(auto& answer) {
+void DeductUsedItems(auto& answer) {
   if (answer.usersn == RoleManager::Instance().UID())
     BagDataManager::Instance().UseItem(answer.itemcode, static_cast<unsigned>(answer.itemcnt));
   else
@@ -202,7 +202,7 @@ void BabyManager::OnBabyFeedRes(const Bytes& ms) {
   SCRIPTED(BabyManager, OnBabyFeedRes, ms);
   Apply<CS_PacketBabyFeedRes>(ms, [this](auto& answer) {
     if (auto baby = GetBaby(answer.babyid)) baby->feed = answer.feed;
-    CountDownUsed(answer);
+    DeductUsedItems(answer);
   });
 }
 
@@ -210,7 +210,7 @@ void BabyManager::OnBabyPlayRes(const Bytes& ms) {
   SCRIPTED(BabyManager, OnBabyPlayRes, ms);
   Apply<CS_PacketBabyPlayRes>(ms, [this](auto& answer) {
     if (auto baby = GetBaby(answer.babyid)) baby->happy = answer.happy;
-    CountDownUsed(answer);
+    DeductUsedItems(answer);
   });
 }
 

@@ -68,7 +68,7 @@ void ChatManager::FlushLog() {
   for (int partner : RecentPartners()) add(privateChatMessageList[partner]);
   for (int sn : named)
     if (userSimpleInfo.contains(sn)) log.userInfoList.push_back(userSimpleInfo[sn]->FillData());
-  Guarded("ChatManager.SaveLog", [&] { Files::Write(logPath, log.Encode()); });
+  RunGuarded("ChatManager.SaveLog", [&] { Files::Write(logPath, log.Encode()); });
 }
 
 // Strangers never displace partners whom the player follows or has written to. The newest strangers are kept

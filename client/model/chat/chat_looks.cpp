@@ -29,7 +29,7 @@ int TypeOf(int id) {
   return row ? row->type : 0;
 }
 
-int InUse(int type) {
+int IdInUse(int type) {
   for (auto& each : Owned())
     if (each->inuse && TypeOf(each->itemcode) == type) return each->itemcode;
   return DefaultOf(type);
@@ -55,12 +55,12 @@ int ChatManager::DEFAULT_SKIN() {
 
 int ChatManager::PencilID() {
   SCRIPTED(ChatManager, PencilID);
-  return InUse(kPen);
+  return IdInUse(kPen);
 }
 
 int ChatManager::SkinID() {
   SCRIPTED(ChatManager, SkinID);
-  return InUse(kBubble);
+  return IdInUse(kBubble);
 }
 
 void ChatManager::SetPencilID(int id) {

@@ -70,7 +70,7 @@ ChatManager::ChatManager()
 }
 
 ChatManager::~ChatManager() {
-  Guarded("the end of the chat", [this] { FlushLog(); });
+  RunGuarded("the end of the chat", [this] { FlushLog(); });
 }
 
 void ChatManager::Reset() {

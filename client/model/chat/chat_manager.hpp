@@ -157,7 +157,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent,
                    std::int64_t number = 0);
   void CheckLostHorns(const Bytes& ownRecord);
-  void TakeAnswer(ChatChannel channel, Qm::ret_error_code code);
+  void SettleDraft(ChatChannel channel, Qm::ret_error_code code);
   void RestoreUnansweredDrafts();
   void UpdateAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);

@@ -102,14 +102,14 @@ ChatChannel Logged(int channel) {
 
 // Scripts pass the channels one by one: ChatChannelType(ChatChannel.Guild, ChatChannel.Room)
 using Given = std::optional<ChatChannel>;
-std::shared_ptr<ChatChannelType> SetOf(Given a, Given b, Given c, Given d, Given e, Given f, Given g,
-                                       Given h) {
+std::shared_ptr<ChatChannelType> MakeChannelSet(Given a, Given b, Given c, Given d, Given e, Given f, Given g,
+                                                Given h) {
   auto set = std::make_shared<ChatChannelType>();
   for (Given channel : {a, b, c, d, e, f, g, h})
     if (channel) set->_ch.push_back(*channel);
   return set;
 }
-OFFERED(ChatChannelType, reflect::kConstructor, &SetOf);
+OFFERED(ChatChannelType, reflect::kConstructor, &MakeChannelSet);
 
 NAMES_OF(ChatMessage::CHATSENDER, SYS = 11, OTHER = 12, MAX = 999);
 

@@ -26,7 +26,7 @@ KNOWN_AS(ScriptsChatText, "ChatText");
 METHODS(ScriptsChatText, Line, Nick);
 
 std::string ChatText::Line(std::string_view text) {
-  std::string line = WithoutMarkup(Encode(Printable(text, kLongestLine)));
+  std::string line = EscapeMarkup(Encode(Printable(text, kLongestLine)));
   if (line.ends_with('[')) line += "\u200B";  // or it would form a tag with a following "[-]"
   return line;
 }

@@ -89,7 +89,7 @@ void ChatManager::UpdateName(int usersn, const std::string& name) {
 std::string ChatManager::ValidateText(std::string content) {
   SCRIPTED(ChatManager, ValidateText, content);
   if (content == lastdirystr) return lastgoodstr;
-  const std::string words = Helper::ValidateText(Emoji::ToFaces(content), false);
+  const std::string words = Helper::ValidateText(Emoji::ToFaceCodes(content), false);
   lastgoodstr = Replace(Replace(words, "\n", ""), "\r", "");
   lastdirystr = content;
   return lastgoodstr;
@@ -106,7 +106,7 @@ void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::strin
   if (!sent) RestoreUnansweredDrafts();
 }
 
-void ChatManager::TakeAnswer(ChatChannel channel, ret_error_code code) {
+void ChatManager::SettleDraft(ChatChannel channel, ret_error_code code) {
   if (code == ERROR_CHAT_NOTICE) return;
   const bool hasArrived = code == ERROR_NONE || code == ERROR_CHAT_OFFLINE;  // offline: delivered later
   Drafts::Instance().Answer(NameOf(channel), hasArrived);
@@ -114,14 +114,15 @@ void ChatManager::TakeAnswer(ChatChannel channel, ret_error_code code) {
 }
 
 void ChatManager::RestoreUnansweredDrafts() {
-  if (Drafts::Instance().ReturnAwaited()) ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
+  if (Drafts::Instance().RestoreUnanswered())
+    ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
 // Finds out if a horn was used when its answer was lost with the connection: nobody pays twice.
 void ChatManager::CheckLostHorns(const Bytes& ownRecord) {
   auto& drafts = Drafts::Instance();
-  if (!drafts.HasUnsure()) return;
-  if (!drafts.ReturnUnsure(Message::Read<CS_PacketUserinfoSelfRes>(ownRecord)->granted))
+  if (!drafts.HasUnconfirmed()) return;
+  if (!drafts.RestoreUnconfirmed(Message::Read<CS_PacketUserinfoSelfRes>(ownRecord)->granted))
     return AwaitedAnswer::Say(true);
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
@@ -224,7 +225,7 @@ void ChatManager::AddLobbyChat(std::string str) {
 
 template <class Answer>
 void ChatManager::ReceiveMessage(const std::shared_ptr<Answer>& answer, ChatChannel channel) {
-  TakeAnswer(channel, answer->res);
+  SettleDraft(channel, answer->res);
   if (answer->res == ERROR_CHAT_BANTALK) return ShowTalkBan(answer->remainsec);
   auto line = ChatMessage::CreateByMsg(answer);
   if (!line || (line->channel != ChatChannel::World && SocialSystemMgr::Ins().IsBlack(line->GetSlotSn())))

@@ -155,7 +155,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   static std::string cfgName();
   static std::string GetFilePath();
   static void Tell(UITag tag);
-  void LeaveRoomAndOpen(Args pars);
+  void LeaveRoomAndOpenTree(Args pars);
   Held<Qm::CS_PacketCoupleMarriageReplyRes> ReadProposalReply(const Bytes& ms, int saysYes, int notYet);
   Person Staff(std::size_t place);
 

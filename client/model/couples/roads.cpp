@@ -25,7 +25,7 @@ void Reopen(const char* window, Args pars) {
 }  // namespace
 
 // Leaves the room first; the player may have opened the tree meanwhile.
-void LoversTreeMgr::LeaveRoomAndOpen(Args pars) {
+void LoversTreeMgr::LeaveRoomAndOpenTree(Args pars) {
   auto leave = MethodCallback1([] { Room::LeaveRoomReq(); });
   auto open = MethodCallback1([pars] {
     if (UIManager::GetWindow(kTree)) return;
@@ -37,7 +37,7 @@ void LoversTreeMgr::LeaveRoomAndOpen(Args pars) {
 
 void LoversTreeMgr::FreeOpenLoversTree() {
   SCRIPTED(LoversTreeMgr, FreeOpenLoversTree);
-  if (Room::CurrentRoom()) return LeaveRoomAndOpen({});
+  if (Room::CurrentRoom()) return LeaveRoomAndOpenTree({});
   if (UIManager::GetWindow(kTree))
     UIManager::OpenWindow("EmptyWindowForReOpen");
   else
@@ -47,7 +47,7 @@ void LoversTreeMgr::FreeOpenLoversTree() {
 
 void LoversTreeMgr::FreeLookLoversReq() {
   SCRIPTED(LoversTreeMgr, FreeLookLoversReq);
-  if (Room::CurrentRoom()) return LeaveRoomAndOpen({UITag::Shou});
+  if (Room::CurrentRoom()) return LeaveRoomAndOpenTree({UITag::Shou});
   if (UIManager::GetWindow(kTree) && UIManager::GetWindow(kTree)->IsOpen()) return Tell(UITag::Shou);
   UIManager::CloseAllHoverWindow();
   UIManager::OpenWindow(kTree, {UITag::Shou});

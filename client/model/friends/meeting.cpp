@@ -49,7 +49,7 @@ void OpenChatWith(int usersn) {
 
 // On the personal page, if that is already open.
 bool ShowOnOpenPage(const std::shared_ptr<RoleData>& data) {
-  if (!Upstairs::ShowCardOnMenu(data)) return false;
+  if (!Upstairs::ShowPlayerOnOpenPage(data)) return false;
   ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, MA_ShowInfo, {true});
   return true;
 }

@@ -27,8 +27,8 @@ enum Failure { kNotSaved = 1, kNotPacked = 2, kNotSent = 3, kRefused = 5 };
 enum Language { kUploadFailed = 4350, kNoAnswer = 4351 };
 
 int Self() { return RoleManager::Instance().UID(); }
-std::string InMuseum(const std::string& name) { return DirContainer::Instance().museum() + "/" + name; }
-auto IsOf(int usersn) {
+std::string PathInMuseum(const std::string& name) { return DirContainer::Instance().museum() + "/" + name; }
+auto BelongsTo(int usersn) {
   return [usersn](auto& record) { return record->usersn == usersn; };
 }
 
@@ -49,7 +49,7 @@ std::shared_ptr<Group> Merged(const std::vector<std::shared_ptr<Group>>& groups,
 
 }  // namespace
 
-std::vector<int> GuildBattleMgr::RunPlayers() const {
+std::vector<int> GuildBattleMgr::PlayersOfRuns() const {
   std::vector<int> numbers;
   for (auto& info : _roomInfos) numbers.push_back(info->players.at(0)->baseinfo->usersn);
   return numbers;
@@ -69,7 +69,7 @@ void GuildBattleMgr::Clear() {
 
 std::string GuildBattleMgr::PathOf(int usersn, int songid) {
   SCRIPTED(GuildBattleMgr, PathOf, usersn, songid);
-  return InMuseum(Format("{0}_{1}.replay", usersn, songid));
+  return PathInMuseum(Format("{0}_{1}.replay", usersn, songid));
 }
 
 void GuildBattleMgr::onBattleFileDownRes(const Bytes& ms) {
@@ -109,7 +109,7 @@ bool GuildBattleMgr::LoadRec(std::string file) {
     if (head->players.empty() || !head->players[0]->baseinfo) throw DamagedRecording("it has no player");
     const int usersn = head->players[0]->baseinfo->usersn;
     auto& results = recorder->baseInfo->results;
-    const auto his = std::ranges::find_if(results, IsOf(usersn));
+    const auto his = std::ranges::find_if(results, BelongsTo(usersn));
     if (usersn == Self() || his == results.end()) throw DamagedRecording("it has no result of its player");
     std::swap(results.front(), *his);
     head->players[0]->ismaster = false;
@@ -128,7 +128,7 @@ void GuildBattleMgr::LoadTmpData() {
   SCRIPTED(GuildBattleMgr, LoadTmpData);
   Clear();
   _battletime = {1, 2, 3};
-  for (int number : {2, 10, 20}) LoadRec(InMuseum(Format("{0}.replay", number)));
+  for (int number : {2, 10, 20}) LoadRec(PathInMuseum(Format("{0}.replay", number)));
 }
 
 // In the room
@@ -154,14 +154,14 @@ Held<DanceIntIntIntRecords> GuildBattleMgr::GetDanceIntIntIntRecords(float time)
   SCRIPTED(GuildBattleMgr, GetDanceIntIntIntRecords, time);
   std::vector<std::shared_ptr<DanceIntIntIntRecords>> due;
   for (auto& recorder : _gameRecorders) due.push_back(recorder->GetPlayerActions(time));
-  return Merged(due, RunPlayers(), time, &DanceIntIntIntRecords::actions);
+  return Merged(due, PlayersOfRuns(), time, &DanceIntIntIntRecords::actions);
 }
 
 Held<DanceIntIntRecords> GuildBattleMgr::GetDanceIntIntRecords(float time) {
   SCRIPTED(GuildBattleMgr, GetDanceIntIntRecords, time);
   std::vector<std::shared_ptr<DanceIntIntRecords>> due;
   for (auto& recorder : _gameRecorders) due.push_back(recorder->GetPlayerScore(time));
-  return Merged(due, RunPlayers(), time, &DanceIntIntRecords::scores);
+  return Merged(due, PlayersOfRuns(), time, &DanceIntIntRecords::scores);
 }
 
 // Tie-breaker: smaller comes first. A playback uses the places saved with the run.
@@ -180,7 +180,7 @@ float GuildBattleMgr::GetBattaleTime(int sn) {
   }
   if (sn == Self()) return std::numeric_limits<float>::max();
   for (std::size_t run = 0; run < _roomInfos.size(); ++run)
-    if (RunPlayers()[run] == sn) return place(_battletime, run);
+    if (PlayersOfRuns()[run] == sn) return place(_battletime, run);
   return static_cast<float>(sn);
 }
 
@@ -193,7 +193,7 @@ int GuildBattleMgr::SortScoreRankFun(int sn1, int score1, int sn2, int score2) {
 
 int GuildBattleMgr::SortScoreRankBySlotFun(int slot1, int score1, int slot2, int score2) {
   SCRIPTED(GuildBattleMgr, SortScoreRankBySlotFun, slot1, score1, slot2, score2);
-  const auto runs = RunPlayers();
+  const auto runs = PlayersOfRuns();
   auto isKnown = [&](int slot) { return slot >= 0 && slot <= std::ssize(runs); };
   auto playerIn = [&](int slot) { return slot ? runs[static_cast<std::size_t>(slot - 1)] : Self(); };
   if (!isKnown(slot1) || !isKnown(slot2)) return 0;
@@ -210,7 +210,7 @@ void GuildBattleMgr::AddHisUserResult(Results& records) {
 
 void GuildBattleMgr::DelHisUserResult(Results& records) {
   SCRIPTED(GuildBattleMgr, DelHisUserResult, records);
-  std::erase_if(records, std::not_fn(IsOf(Self())));
+  std::erase_if(records, std::not_fn(BelongsTo(Self())));
 }
 
 // The player's own run
@@ -219,7 +219,7 @@ bool GuildBattleMgr::SaveRec(std::string path) {
   SCRIPTED(GuildBattleMgr, SaveRec, path);
   const auto recorder = GameRecordManager::Instance().Dance();
   if (!recorder) return false;
-  std::vector<int> order = RunPlayers();
+  std::vector<int> order = PlayersOfRuns();
   order.insert(order.begin(), Self());
   Sort(order, [this](int one, int other) { return GetBattaleTime(one) < GetBattaleTime(other) ? -1 : 0; });
   auto& info = *recorder->roomInfo;
@@ -238,7 +238,7 @@ void GuildBattleMgr::UpRecord() {
   SCRIPTED(GuildBattleMgr, UpRecord);
   UpRecordFinish = false;
   _upfileres = 0;
-  const std::string file = InMuseum("guildbattletmp.replay"), packed = file + ".7z";
+  const std::string file = PathInMuseum("guildbattletmp.replay"), packed = file + ".7z";
   Files::Delete(file);
   const auto recorder = GameRecordManager::Instance().Dance();
   if (!recorder) return void(_upfileres = kNotSaved);

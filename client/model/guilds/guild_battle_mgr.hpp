@@ -68,7 +68,7 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   bool _opensofadlgtag = false;
 
  private:
-  std::vector<int> RunPlayers() const;  // the player of each run
+  std::vector<int> PlayersOfRuns() const;  // the player of each run
   void CheckUpload(Args);
   void OnNoAnswer(Args);
   void StopWaiting();

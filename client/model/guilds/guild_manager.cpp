@@ -31,7 +31,7 @@ constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
 int MemberLimitAt(int level) { return GuildManager::LevelRow(level)->maxuser; }
-bool SellsPlaces(const GuildInfoDetail& guild) {
+bool HasPlacesToBuy(const GuildInfoDetail& guild) {
   return guild.maxuser + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM") <= MemberLimitAt(guild.level);
 }
 
@@ -113,7 +113,7 @@ void GuildManager::removeCandidate(int usersn) {
 
 void GuildManager::RenameReq(std::string name, int price) {
   SCRIPTED(GuildManager, RenameReq, name, price);
-  AskedOnce::AskAlone<CS_PacketGuildModifyNameReq>([&](auto& request) {
+  AskedOnce::AskOneAtATime<CS_PacketGuildModifyNameReq>([&](auto& request) {
     request.name = name;
     request.price = price;
   });
@@ -145,7 +145,7 @@ GuildInfoDetail& GuildManager::MyGuild() const {
   return *SelfGuildInfoDetail;
 }
 
-bool GuildManager::KnowsMyGuild() const {
+bool GuildManager::HasGuildDetails() const {
   return SelfGuildId && SelfGuildInfoDetail && SelfGuildInfoDetail->guildid == SelfGuildId;
 }
 
@@ -199,12 +199,12 @@ int GuildManager::getNextMemberLimitLevel() {
 
 bool GuildManager::MayGrow() {
   SCRIPTED(GuildManager, MayGrow);
-  return SellsPlaces(MyGuild()) || getNextMemberLimitLevel();
+  return HasPlacesToBuy(MyGuild()) || getNextMemberLimitLevel();
 }
 
 bool GuildManager::OffersRoom() {
   SCRIPTED(GuildManager, OffersRoom);
-  if (SellsPlaces(MyGuild())) return true;
+  if (HasPlacesToBuy(MyGuild())) return true;
   if (const int next = getNextMemberLimitLevel())
     Box::Tell("guild_more_room", Format(Helper::GetLanguage(kRoomNeedsLevel), next, MemberLimitAt(next)));
   return false;

@@ -43,7 +43,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void reset(Args pars);
 
   Qm::GuildInfoDetail& MyGuild() const;  // throws if no details have arrived
-  bool KnowsMyGuild() const;             // false until a new guild's details arrive
+  bool HasGuildDetails() const;          // false until a new guild's details arrive
   bool CanCreateGuild();                 // shows why not
   int getTargetExp();
   int getContributionTargetExp();

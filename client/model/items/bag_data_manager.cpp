@@ -27,8 +27,8 @@ constexpr int kFirstIgnoredCode = 70000, kLastIgnoredCode = 70004;
 constexpr int kCoupon = 304, kWing = 201, kMount = 911, kThrone = 912, kPersonalBoard = 336;
 
 std::shared_ptr<Item> ItemOf(int id) { return ItemDataManager::Instance().GetItem(id); }
-bool IsOf(const Item& item, BIGTYPE type) { return item.Type == static_cast<int>(type); }
-bool IsAny(int value, std::initializer_list<int> list) {
+bool IsOfType(const Item& item, BIGTYPE type) { return item.Type == static_cast<int>(type); }
+bool IsOneOf(int value, std::initializer_list<int> list) {
   return std::find(list.begin(), list.end(), value) != list.end();
 }
 bool IsCounted(int id) { return ItemOf(id)->BagType == static_cast<unsigned>(BagType::NUM); }
@@ -61,7 +61,7 @@ void BagDataManager::ResetBag(std::vector<std::shared_ptr<Qm::PacketItemInfo>> i
     auto item = ItemOf(info->itemcode);
     std::int64_t number =
         Expires(*item) ? std::int64_t(std::uint32_t(info->expireddate)) : std::int64_t(info->itemcnt);
-    (IsOf(*item, BIGTYPE::BIGTYPE_FRAG) ? fragments : bag).Set({info->itemcode, number});
+    (IsOfType(*item, BIGTYPE::BIGTYPE_FRAG) ? fragments : bag).Set({info->itemcode, number});
   }
 }
 
@@ -160,14 +160,14 @@ bool BagDataManager::CheckHasItemType(int type) {
 
 int BagDataManager::GetForeverWingCount() {
   SCRIPTED(BagDataManager, GetForeverWingCount);
-  auto wings = OfSubTypes({kWing}, false);
+  auto wings = ItemsOfSubTypes({kWing}, false);
   return static_cast<int>(
       std::count_if(wings.begin(), wings.end(), [](auto& entry) { return entry.Number == -1; }));
 }
 
 int BagDataManager::GetItemsCountBySubType(int subType) {
   SCRIPTED(BagDataManager, GetItemsCountBySubType, subType);
-  return static_cast<int>(OfSubTypes({subType}, false).size());
+  return static_cast<int>(ItemsOfSubTypes({subType}, false).size());
 }
 
 // Lists
@@ -180,8 +180,8 @@ BagDataManager::List BagDataManager::Where(F test, bool sorted) {
   if (sorted) Sort(found, [this](auto& a, auto& b) { return CompareByUse(a, b); });
   return found;
 }
-BagDataManager::List BagDataManager::OfSubTypes(std::initializer_list<int> subTypes, bool sorted) {
-  return Where([&](const Item& item) { return IsAny(item.SubType, subTypes); }, sorted);
+BagDataManager::List BagDataManager::ItemsOfSubTypes(std::initializer_list<int> subTypes, bool sorted) {
+  return Where([&](const Item& item) { return IsOneOf(item.SubType, subTypes); }, sorted);
 }
 
 BagDataManager::List BagDataManager::GetAllBagItems() {
@@ -197,7 +197,7 @@ BagDataManager::List BagDataManager::GetAllDressItems() {
   SCRIPTED(BagDataManager, GetAllDressItems);
   return Where(
       [](auto& item) {
-        return IsOf(item, BIGTYPE::BIGTYPE_AVATAR) && item.SubType >= 0 && item.SubType <= 4;
+        return IsOfType(item, BIGTYPE::BIGTYPE_AVATAR) && item.SubType >= 0 && item.SubType <= 4;
       },
       true);
 }
@@ -206,8 +206,8 @@ BagDataManager::List BagDataManager::GetAllDecorationItems() {
   SCRIPTED(BagDataManager, GetAllDecorationItems);
   return Where(
       [](auto& item) {
-        return IsAny(item.SubType, {5, 6, kWing, 202, 203, 204, 205, 206, 207, 209, 501}) ||
-               IsOf(item, BIGTYPE::BIGTYPE_QICHONG);
+        return IsOneOf(item.SubType, {5, 6, kWing, 202, 203, 204, 205, 206, 207, 209, 501}) ||
+               IsOfType(item, BIGTYPE::BIGTYPE_QICHONG);
       },
       true);
 }
@@ -216,52 +216,52 @@ BagDataManager::List BagDataManager::GetAllItems() {
   SCRIPTED(BagDataManager, GetAllItems);
   return Where(
       [](auto& item) {
-        if (IsOf(item, BIGTYPE::BIGTYPE_ITEM)) return item.SubType != kPersonalBoard;
-        return IsOf(item, BIGTYPE::BIGTYPE_BOX) || IsOf(item, BIGTYPE::BIGTYPE_PET) ||
-               IsOf(item, BIGTYPE::BIGTYPE_LIWU) || IsOf(item, BIGTYPE::BIGTYPE_RANDOM);
+        if (IsOfType(item, BIGTYPE::BIGTYPE_ITEM)) return item.SubType != kPersonalBoard;
+        return IsOfType(item, BIGTYPE::BIGTYPE_BOX) || IsOfType(item, BIGTYPE::BIGTYPE_PET) ||
+               IsOfType(item, BIGTYPE::BIGTYPE_LIWU) || IsOfType(item, BIGTYPE::BIGTYPE_RANDOM);
       },
       true);
 }
 
 BagDataManager::List BagDataManager::GetHairItems() {
   SCRIPTED(BagDataManager, GetHairItems);
-  return OfSubTypes({1}, true);
+  return ItemsOfSubTypes({1}, true);
 }
 BagDataManager::List BagDataManager::GetCoatItems() {
   SCRIPTED(BagDataManager, GetCoatItems);
-  return OfSubTypes({2}, true);
+  return ItemsOfSubTypes({2}, true);
 }
 BagDataManager::List BagDataManager::GetPantItems() {
   SCRIPTED(BagDataManager, GetPantItems);
-  return OfSubTypes({3}, true);
+  return ItemsOfSubTypes({3}, true);
 }
 BagDataManager::List BagDataManager::GetShoesItems() {
   SCRIPTED(BagDataManager, GetShoesItems);
-  return OfSubTypes({4}, true);
+  return ItemsOfSubTypes({4}, true);
 }
 BagDataManager::List BagDataManager::GetSuitItems() {
   SCRIPTED(BagDataManager, GetSuitItems);
-  return Where([](auto& item) { return item.SubType == 0 && !IsOf(item, BIGTYPE::BIGTYPE_FRAG); }, true);
+  return Where([](auto& item) { return item.SubType == 0 && !IsOfType(item, BIGTYPE::BIGTYPE_FRAG); }, true);
 }
 BagDataManager::List BagDataManager::GetFaceItems() {
   SCRIPTED(BagDataManager, GetFaceItems);
-  return OfSubTypes({5, 209}, true);
+  return ItemsOfSubTypes({5, 209}, true);
 }
 BagDataManager::List BagDataManager::GetBodyItems() {
   SCRIPTED(BagDataManager, GetBodyItems);
   return Where(
       [](auto& item) {
-        return IsAny(item.SubType, {6, 202, 203, 204, 205, 206}) || IsOf(item, BIGTYPE::BIGTYPE_PET);
+        return IsOneOf(item.SubType, {6, 202, 203, 204, 205, 206}) || IsOfType(item, BIGTYPE::BIGTYPE_PET);
       },
       true);
 }
 BagDataManager::List BagDataManager::GetRingItems() {
   SCRIPTED(BagDataManager, GetRingItems);
-  return OfSubTypes({207}, true);
+  return ItemsOfSubTypes({207}, true);
 }
 BagDataManager::List BagDataManager::GetWingItems() {
   SCRIPTED(BagDataManager, GetWingItems);
-  return OfSubTypes({kWing}, true);
+  return ItemsOfSubTypes({kWing}, true);
 }
 
 BagDataManager::List BagDataManager::GetAllFragmentItems() {
@@ -273,63 +273,63 @@ BagDataManager::List BagDataManager::GetAllFragmentItems() {
 
 BagDataManager::List BagDataManager::GetBadgeItems() {
   SCRIPTED(BagDataManager, GetBadgeItems);
-  return OfSubTypes({208}, false);
+  return ItemsOfSubTypes({208}, false);
 }
 BagDataManager::List BagDataManager::GetFunctionItems() {
   SCRIPTED(BagDataManager, GetFunctionItems);
   return Where(
       [](auto& item) {
-        return IsOf(item, BIGTYPE::BIGTYPE_ITEM) &&
-               !IsAny(item.SubType, {302, 307, 308, 330, kPersonalBoard});
+        return IsOfType(item, BIGTYPE::BIGTYPE_ITEM) &&
+               !IsOneOf(item.SubType, {302, 307, 308, 330, kPersonalBoard});
       },
       false);
 }
 BagDataManager::List BagDataManager::GetSkinColorItems() {
   SCRIPTED(BagDataManager, GetSkinColorItems);
-  return OfSubTypes({330}, false);
+  return ItemsOfSubTypes({330}, false);
 }
 BagDataManager::List BagDataManager::GetGiftItems() {
   SCRIPTED(BagDataManager, GetGiftItems);
-  return Where([](auto& item) { return IsOf(item, BIGTYPE::BIGTYPE_LIWU); }, false);
+  return Where([](auto& item) { return IsOfType(item, BIGTYPE::BIGTYPE_LIWU); }, false);
 }
 BagDataManager::List BagDataManager::GetWawaItems() {
   SCRIPTED(BagDataManager, GetWawaItems);
-  return Where([](auto& item) { return IsOf(item, BIGTYPE::BIGTYPE_WAWA); }, false);
+  return Where([](auto& item) { return IsOfType(item, BIGTYPE::BIGTYPE_WAWA); }, false);
 }
 BagDataManager::List BagDataManager::GetPackageItems() {
   SCRIPTED(BagDataManager, GetPackageItems);
   return Where(
       [](auto& item) {
-        return (IsOf(item, BIGTYPE::BIGTYPE_ITEM) && IsAny(item.SubType, {302, 307, 308})) ||
-               IsOf(item, BIGTYPE::BIGTYPE_RANDOM);
+        return (IsOfType(item, BIGTYPE::BIGTYPE_ITEM) && IsOneOf(item.SubType, {302, 307, 308})) ||
+               IsOfType(item, BIGTYPE::BIGTYPE_RANDOM);
       },
       false);
 }
 BagDataManager::List BagDataManager::GetRoomPresentItems() {
   SCRIPTED(BagDataManager, GetRoomPresentItems);
-  return OfSubTypes({602}, false);
+  return ItemsOfSubTypes({602}, false);
 }
 BagDataManager::List BagDataManager::GetOtherPresentItems() {
   SCRIPTED(BagDataManager, GetOtherPresentItems);
-  return OfSubTypes({603}, false);
+  return ItemsOfSubTypes({603}, false);
 }
 BagDataManager::List BagDataManager::GetInterativeItems() {
   SCRIPTED(BagDataManager, GetInterativeItems);
-  return OfSubTypes({323}, false);
+  return ItemsOfSubTypes({323}, false);
 }
 BagDataManager::List BagDataManager::GetMountItems() {
   SCRIPTED(BagDataManager, GetMountItems);
-  return Where([](auto& item) { return IsOf(item, BIGTYPE::BIGTYPE_QICHONG) && item.SubType == kMount; },
+  return Where([](auto& item) { return IsOfType(item, BIGTYPE::BIGTYPE_QICHONG) && item.SubType == kMount; },
                false);
 }
 BagDataManager::List BagDataManager::GetBaozuoItems() {
   SCRIPTED(BagDataManager, GetBaozuoItems);
-  return Where([](auto& item) { return IsOf(item, BIGTYPE::BIGTYPE_QICHONG) && item.SubType == kThrone; },
+  return Where([](auto& item) { return IsOfType(item, BIGTYPE::BIGTYPE_QICHONG) && item.SubType == kThrone; },
                false);
 }
 BagDataManager::List BagDataManager::GetPersonalBoardItems() {
   SCRIPTED(BagDataManager, GetPersonalBoardItems);
-  return OfSubTypes({kPersonalBoard}, false);
+  return ItemsOfSubTypes({kPersonalBoard}, false);
 }
 
 // The bag never holds items of these kinds.

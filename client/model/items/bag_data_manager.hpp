@@ -84,7 +84,7 @@ class BagDataManager : public Singleton<BagDataManager> {
   };
   template <class F>
   List Where(F test, bool sorted);
-  List OfSubTypes(std::initializer_list<int> subTypes, bool sorted);
+  List ItemsOfSubTypes(std::initializer_list<int> subTypes, bool sorted);
 
   Store bag, fragments;
 };

@@ -70,7 +70,7 @@ LadderMgr::Fighter LadderMgr::GetRightSlotUserInfo() {
 
 void LadderMgr::CacheData(Fighter left, Fighter right) {
   SCRIPTED(LadderMgr, CacheData, left, right);
-  Guarded("the copies of the ladder's fighters", [&] {
+  RunGuarded("the copies of the ladder's fighters", [&] {
     _right = Message::Read<PacketSlotUserInfo>(right->Encode());
     _left = Message::Read<PacketSlotUserInfo>(left->Encode());
   });

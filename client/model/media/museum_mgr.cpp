@@ -110,10 +110,10 @@ void MuseumMgr::DelayPlayRecord(std::string path) {
 void MuseumMgr::Replay(const std::string& path) {
   auto& records = GameRecordManager::Instance();
   try {
-    if (Room::CurrentRoom() && records.ReadWhole(path))
+    if (Room::CurrentRoom() && records.ReadWholeRecording(path))
       return Room::LeaveRoomReq([this, path] {
         Helper::isTraceing = true;  // only passing the square: starts no guide there
-        Guarded("going back to the square", [this] {
+        RunGuarded("going back to the square", [this] {
           ClearWaitRoomStack();
           Room::LeaveRoomeSceneFinish();
         });

@@ -53,7 +53,7 @@ void rechargehelper::InitUnfinishPay() {
   ReadOrders();
   auto receipts = Files::Read(_payFile);
   if (!receipts) return;
-  Guarded("taking the store's receipts", [&] {
+  RunGuarded("taking the store's receipts", [&] {
     MergeReceipts(*receipts);
     WriteOrders();  // in any edition: it is not yet known
     Files::Delete(_payFile);
@@ -67,7 +67,7 @@ void rechargehelper::ReadOrders() {
   if (ReadInto(_unfinishPayment, *text)) return;
   const std::string aside = _savePath + ".damaged" + std::to_string(Time::Utc());
   LogError("The list of orders cannot be read; it is kept as " + aside);
-  Guarded("putting the orders aside", [&] {
+  RunGuarded("putting the orders aside", [&] {
     // Any receipt may belong to a lost order.
     if (auto receipts = Files::Read(_payFile)) Files::Write(aside + ".receipts", *receipts);
     Files::Rename(_savePath, aside);

@@ -83,7 +83,7 @@ void rechargehelper::RechargeCallBack(Reply reply) {
   if (!_getRechargeInfo) StopWaiting();  // not for a late reply during the next purchase
   auto valueOf = [&](const char* key) { return reply.contains(key) ? reply[key] : std::string(); };
   LogInfo("RechargeCallBack:" + valueOf("res"));
-  Guarded("noting the store's reply", [&] {
+  RunGuarded("noting the store's reply", [&] {
     if (valueOf("res") == "0")
       changePayState(valueOf("cpid"), reply);
     else

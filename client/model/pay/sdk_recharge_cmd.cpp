@@ -81,14 +81,14 @@ std::string SdkRechargeCmd::RechargeCmd(std::shared_ptr<Qm::RechargeInfo> data, 
                 {"itemorder", data->order},
                 {"itemplatform", data->plantform},
                 {"accessKey", res->accesskey}});
-  Guarded("the player of an order", [&] { Add(command, PlayerFields()); });
+  RunGuarded("the player of an order", [&] { Add(command, PlayerFields()); });
   Add(command, {{"userserverid", Settings::GetInt("SERVERID")}});
   if (auto server = ReportData::ServerName())
     Add(command, {{"userservername", *server}});
   else
     LogError("The server of an order is not listed.");
   Add(command, {{"guildname", ReportData::GuildName()}, {"cpid", cpid}});
-  Guarded("the store's part of an order", [&] { Add(command, StoreFields(*res)); });
+  RunGuarded("the store's part of an order", [&] { Add(command, StoreFields(*res)); });
   Add(command, {{"zoneId", "1"}, {"saveValue", data->rmb * kTenths}, {"isCanChange", "False"}});
   return command.Write();
 }

@@ -99,7 +99,7 @@ void PetManager::TellNews() {
 
 void PetManager::ShowOwnPet() { SCRIPTED(PetManager, ShowOwnPet); }
 
-void PetManager::TakeAlong(Record pet) {
+void PetManager::SetCurrentPet(Record pet) {
   currentPet = pet;
   auto me = RoleManager::Instance().SelfData();
   if (!me) return;
@@ -118,7 +118,7 @@ void PetManager::onPetInfoRes(const Bytes& ms) {
   Record along;
   for (auto& pet : pets)
     if (pet->equiped) along = pet;
-  TakeAlong(along);
+  SetCurrentPet(along);
 }
 
 template <class Reply, class Change>
@@ -127,7 +127,7 @@ void PetManager::Apply(const Bytes& ms, Change change) {
   auto pet = getPet(static_cast<std::uint32_t>(answer->petuid));
   if (answer->res != ret_error_code{} || !pet) return;
   change(*pet, *answer);
-  if (pet == currentPet) TakeAlong(pet);
+  if (pet == currentPet) SetCurrentPet(pet);
 }
 
 void PetManager::onPetUpgradeRes(const Bytes& ms) {
@@ -159,5 +159,5 @@ void PetManager::onPetFeedRes(const Bytes& ms) {
 void PetManager::onPetEquipRes(const Bytes& ms) {
   SCRIPTED(PetManager, onPetEquipRes, ms);
   auto answer = Message::Read<CS_PacketPetEquipRes>(ms);
-  if (answer->res == ret_error_code{}) TakeAlong(answer->equip ? getPet(answer->petuid) : nullptr);
+  if (answer->res == ret_error_code{}) SetCurrentPet(answer->equip ? getPet(answer->petuid) : nullptr);
 }

@@ -44,5 +44,5 @@ class PetManager : public Singleton<PetManager>, public Ears {
  private:
   template <class Reply, class Change>
   void Apply(const Bytes& ms, Change change);
-  void TakeAlong(Record pet);
+  void SetCurrentPet(Record pet);
 };

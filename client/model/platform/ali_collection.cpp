@@ -21,11 +21,11 @@ std::string Text(bool yes) { return yes ? "True" : "False"; }
 
 void Report(const char* motion, Members members = {}) {
   members.insert({{"tag", kTag}, {"motion", motion}});
-  Guarded(motion, [&] { ExcuNativeInterface::ExcuNative(HostCommand("reportdata", members)); });
+  RunGuarded(motion, [&] { ExcuNativeInterface::ExcuNative(HostCommand("reportdata", members)); });
 }
 
-void ReportOfPlayer(const char* motion, Members members = {}) {
-  Guarded(motion, [&] {
+void ReportWithPlayerInfo(const char* motion, Members members = {}) {
+  RunGuarded(motion, [&] {
     members.merge(AliCollection::addBaseInfo({}));
     Report(motion, members);
   });
@@ -50,7 +50,7 @@ void AliCollection::Push(std::string tag, VoidCallBack fun) {
 
 void AliCollection::Pop(std::string tag) {
   SCRIPTED(AliCollection, Pop, tag);
-  if (auto newest = _stacks.extract(tag)) Guarded("Ali Pop:" + tag, newest.mapped());
+  if (auto newest = _stacks.extract(tag)) RunGuarded("Ali Pop:" + tag, newest.mapped());
 }
 
 Members AliCollection::addBaseInfo(Members cmd) {
@@ -85,54 +85,55 @@ void AliCollection::appCrash(std::string crashMessage) {
 
 void AliCollection::payForCoins(int amount, std::string coinType, int number) {
   SCRIPTED_STATIC(AliCollection, payForCoins, amount, coinType, number);
-  ReportOfPlayer("payForCoins", {{"amount", Text(amount)}, {"coinType", coinType}, {"number", Text(number)}});
+  ReportWithPlayerInfo("payForCoins",
+                       {{"amount", Text(amount)}, {"coinType", coinType}, {"number", Text(number)}});
 }
 
 void AliCollection::gainCoins(std::string source, std::string coinType, int number) {
   SCRIPTED_STATIC(AliCollection, gainCoins, source, coinType, number);
-  ReportOfPlayer("gainCoins", {{"source", source}, {"coinType", coinType}, {"number", Text(number)}});
+  ReportWithPlayerInfo("gainCoins", {{"source", source}, {"coinType", coinType}, {"number", Text(number)}});
 }
 
 void AliCollection::consumeCoins(std::string destination, std::string coinType, int number) {
   SCRIPTED_STATIC(AliCollection, consumeCoins, destination, coinType, number);
-  ReportOfPlayer("consumeCoins",
-                 {{"destination", destination}, {"coinType", coinType}, {"number", Text(number)}});
+  ReportWithPlayerInfo("consumeCoins",
+                       {{"destination", destination}, {"coinType", coinType}, {"number", Text(number)}});
 }
 
 void AliCollection::consumeForItems(std::string place, std::string coinType, int number, std::string item,
                                     int amount) {
   SCRIPTED_STATIC(AliCollection, consumeForItems, place, coinType, number, item, amount);
-  ReportOfPlayer("consumeForItems", {{"place", place},
-                                     {"coinType", coinType},
-                                     {"number", Text(number)},
-                                     {"item", item},
-                                     {"amount", Text(amount)}});
+  ReportWithPlayerInfo("consumeForItems", {{"place", place},
+                                           {"coinType", coinType},
+                                           {"number", Text(number)},
+                                           {"item", item},
+                                           {"amount", Text(amount)}});
 }
 
 void AliCollection::gainItems(std::string source, std::string item, int amount) {
   SCRIPTED_STATIC(AliCollection, gainItems, source, item, amount);
-  ReportOfPlayer("gainItems", {{"source", source}, {"item", item}, {"amount", Text(amount)}});
+  ReportWithPlayerInfo("gainItems", {{"source", source}, {"item", item}, {"amount", Text(amount)}});
 }
 
 void AliCollection::useItems(std::string destination, std::string item, int number) {
   SCRIPTED_STATIC(AliCollection, useItems, destination, item, number);
-  ReportOfPlayer("useItems", {{"destination", destination}, {"item", item}, {"number", Text(number)}});
+  ReportWithPlayerInfo("useItems", {{"destination", destination}, {"item", item}, {"number", Text(number)}});
 }
 
 void AliCollection::startActivity(std::string mission) {
   SCRIPTED_STATIC(AliCollection, startActivity, mission);
-  ReportOfPlayer("startActivity", {{"mission", mission}});
+  ReportWithPlayerInfo("startActivity", {{"mission", mission}});
 }
 
 void AliCollection::finishActivity(std::string mission, bool passed, int duration) {
   SCRIPTED_STATIC(AliCollection, finishActivity, mission, passed, duration);
-  ReportOfPlayer("finishActivity",
-                 {{"mission", mission}, {"passed", Text(passed)}, {"duration", Text(duration)}});
+  ReportWithPlayerInfo("finishActivity",
+                       {{"mission", mission}, {"passed", Text(passed)}, {"duration", Text(duration)}});
 }
 
 void AliCollection::deleteRole() {
   SCRIPTED_STATIC(AliCollection, deleteRole);
-  ReportOfPlayer("deleteRole");
+  ReportWithPlayerInfo("deleteRole");
 }
 
 void AliCollection::appActivation() {
@@ -164,51 +165,51 @@ void AliCollection::offlineUser() {
 
 void AliCollection::createRole() {
   SCRIPTED_STATIC(AliCollection, createRole);
-  if (std::exchange(createRoleTag, false)) ReportOfPlayer("createRole");
+  if (std::exchange(createRoleTag, false)) ReportWithPlayerInfo("createRole");
   onlineRole();
 }
 
 void AliCollection::onlineRole() {
   SCRIPTED_STATIC(AliCollection, onlineRole);
-  if (!std::exchange(onlinerole, true)) ReportOfPlayer("onlineRole");
+  if (!std::exchange(onlinerole, true)) ReportWithPlayerInfo("onlineRole");
 }
 
 void AliCollection::offlineRole() {
   SCRIPTED_STATIC(AliCollection, offlineRole);
-  ReportOfPlayer("offlineRole", {{"tag", std::exchange(onlinerole, false) ? kTag : kIgnored}});
+  ReportWithPlayerInfo("offlineRole", {{"tag", std::exchange(onlinerole, false) ? kTag : kIgnored}});
 }
 
 void AliCollection::levelUpTo() {
   SCRIPTED_STATIC(AliCollection, levelUpTo);
   auto self = RoleManager::Instance().SelfData();
   if (!self || std::exchange(prelv, self->Level) == self->Level) return;
-  ReportOfPlayer("levelUpTo");
-  Guarded("the report of the role", [] { ExcuNativeInterface::ExcuNative(ReportData::RoleDataCmd()); });
+  ReportWithPlayerInfo("levelUpTo");
+  RunGuarded("the report of the role", [] { ExcuNativeInterface::ExcuNative(ReportData::RoleDataCmd()); });
 }
 
 void AliCollection::appGeneral(std::string eventId, std::vector<std::string> keyandvalue) {
   SCRIPTED_STATIC(AliCollection, appGeneral, eventId, keyandvalue);
   Members members;
   for (std::size_t i = 0; i + 1 < keyandvalue.size(); i += 2) members[keyandvalue[i]] = keyandvalue[i + 1];
-  ReportOfPlayer("appGeneral", members);
+  ReportWithPlayerInfo("appGeneral", members);
 }
 
 void AliCollection::CompleteGuides() {
   SCRIPTED_STATIC(AliCollection, CompleteGuides);
-  ReportOfPlayer("completeGuides");
+  ReportWithPlayerInfo("completeGuides");
 }
 
 void AliCollection::chargeOk(int mcash, std::string payway) {
   SCRIPTED_STATIC(AliCollection, chargeOk, mcash, payway);
-  ReportOfPlayer("chargeOk", {{"payment", PaymentMethod(payway)},
-                              {"currency", moneytype(Qm::MONEYTYPE::MCASH)},
-                              {"amount", Text(mcash)}});
+  ReportWithPlayerInfo("chargeOk", {{"payment", PaymentMethod(payway)},
+                                    {"currency", moneytype(Qm::MONEYTYPE::MCASH)},
+                                    {"amount", Text(mcash)}});
 }
 
 void AliCollection::chargeFailed(int mcash, std::string reason, std::string payway) {
   SCRIPTED_STATIC(AliCollection, chargeFailed, mcash, reason, payway);
-  ReportOfPlayer("chargeFailed", {{"payment", PaymentMethod(payway)},
-                                  {"currency", "RMB"},
-                                  {"amount", Text(mcash)},
-                                  {"reason", WithoutSecrets(reason)}});
+  ReportWithPlayerInfo("chargeFailed", {{"payment", PaymentMethod(payway)},
+                                        {"currency", "RMB"},
+                                        {"amount", Text(mcash)},
+                                        {"reason", WithoutSecrets(reason)}});
 }

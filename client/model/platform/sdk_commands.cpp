@@ -37,17 +37,17 @@ std::string SdkLoginCmd::recharge() {
 
 std::string SdkLoginCmd::switchuserListen() {
   SCRIPTED_STATIC(SdkLoginCmd, switchuserListen);
-  return HostListener("SwitchuserListen");
+  return LastingHostCommand("SwitchuserListen");
 }
 
 std::string SdkLoginCmd::SessionFailListen() {
   SCRIPTED_STATIC(SdkLoginCmd, SessionFailListen);
-  return HostListener("SessionFailListen");
+  return LastingHostCommand("SessionFailListen");
 }
 
 std::string SdkLoginCmd::LoginOutListen() {
   SCRIPTED_STATIC(SdkLoginCmd, LoginOutListen);
-  return HostListener("LoginOutListen");
+  return LastingHostCommand("LoginOutListen");
 }
 
 std::string SdkLoginCmd::showLumoPlatform() {

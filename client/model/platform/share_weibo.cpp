@@ -51,7 +51,7 @@ std::string Setting(const char* name) {
   auto& settings = Game::BuildSettings.Store;
   return settings.contains(name) ? settings.at(name) : "";
 }
-std::string SharePicture() {
+std::string SharedPictureUrl() {
   const std::string server = Setting("WEB_SERVER");
   return server.empty() ? "" : server + "/GameResources/1.jpg";
 }
@@ -70,7 +70,7 @@ Parameters BaseInfo(const std::string& page, const std::string& text, const std:
 }
 
 Parameters addBaseInfo(const std::string& url) {
-  auto share = BaseInfo(url, Format(Helper::GetLanguage(kAboutRecording), url), SharePicture());
+  auto share = BaseInfo(url, Format(Helper::GetLanguage(kAboutRecording), url), SharedPictureUrl());
   share.Set("setMusicUrl", url);
   share.Set("disableSSOWhenAuthorize", "1");
   return share;
@@ -88,8 +88,8 @@ std::string Command(const char* type, const Parameters& share) {
 }
 
 // `music`: URL for one platform; omitted when empty.
-std::string OfVideo(const char* platform, const std::string& url, const std::string& media_url,
-                    const std::string& music, bool hasPicture = true) {
+std::string VideoShareCommand(const char* platform, const std::string& url, const std::string& media_url,
+                              const std::string& music, bool hasPicture = true) {
   auto share = addBaseInfo(url);
   share.Set("setPlatform", platform);
   if (sdkhelper::Instance().platform() != "android") {
@@ -104,15 +104,15 @@ std::string OfVideo(const char* platform, const std::string& url, const std::str
   return Command(kShare, share);
 }
 
-std::string OfImage(const char* platform, const std::string& url,
-                    std::initializer_list<const char*> without = {}, const char* type = kShare) {
+std::string ImageShareCommand(const char* platform, const std::string& url,
+                              std::initializer_list<const char*> without = {}, const char* type = kShare) {
   auto share = addImageBaseInfo(url);
   share.Set("setPlatform", platform);
   for (auto* key : without) share.Remove(key);
   return Command(type, share);
 }
 
-bool HasClient(const std::string& name) {
+bool IsAppInstalled(const std::string& name) {
   if (ShareWeibo::CheckClient(name)) return true;
   TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kNoClient), name));
   return false;
@@ -122,63 +122,63 @@ bool HasClient(const std::string& name) {
 
 std::string ShareWeibo::SinaWeiboVideo(std::string url, std::string media_url) {
   SCRIPTED_STATIC(ShareWeibo, SinaWeiboVideo, url, media_url);
-  return OfVideo("SinaWeibo", url, media_url, url);
+  return VideoShareCommand("SinaWeibo", url, media_url, url);
 }
 
 std::string ShareWeibo::TXWeiboVideo(std::string url, std::string media_url) {
   SCRIPTED_STATIC(ShareWeibo, TXWeiboVideo, url, media_url);
-  return OfVideo("TencentWeibo", url, media_url, url);
+  return VideoShareCommand("TencentWeibo", url, media_url, url);
 }
 
 std::string ShareWeibo::QQZoneVideo(std::string url, std::string media_url) {
   SCRIPTED_STATIC(ShareWeibo, QQZoneVideo, url, media_url);
-  return OfVideo("QZone", url, media_url, url);
+  return VideoShareCommand("QZone", url, media_url, url);
 }
 
 std::string ShareWeibo::QQVideo(std::string url, std::string media_url) {
   SCRIPTED_STATIC(ShareWeibo, QQVideo, url, media_url);
-  return OfVideo("QQ", url, media_url, media_url);
+  return VideoShareCommand("QQ", url, media_url, media_url);
 }
 
 std::string ShareWeibo::WXChatVideo(std::string url, std::string media_url) {
   SCRIPTED_STATIC(ShareWeibo, WXChatVideo, url, media_url);
-  return OfVideo("Wechat", url, media_url, url, false);
+  return VideoShareCommand("Wechat", url, media_url, url, false);
 }
 
 std::string ShareWeibo::WXChatMomentsVideo(std::string url, std::string media_url) {
   SCRIPTED_STATIC(ShareWeibo, WXChatMomentsVideo, url, media_url);
-  return OfVideo("WechatMoments", url, media_url, "");
+  return VideoShareCommand("WechatMoments", url, media_url, "");
 }
 
 std::string ShareWeibo::SinaWeiboImage(std::string url) {
   SCRIPTED_STATIC(ShareWeibo, SinaWeiboImage, url);
-  return OfImage("SinaWeibo", url);
+  return ImageShareCommand("SinaWeibo", url);
 }
 
 std::string ShareWeibo::TXWeiboImage(std::string url) {
   SCRIPTED_STATIC(ShareWeibo, TXWeiboImage, url);
-  return OfImage("TencentWeibo", url);
+  return ImageShareCommand("TencentWeibo", url);
 }
 
 std::string ShareWeibo::QQZoneImage(std::string url) {
   SCRIPTED_STATIC(ShareWeibo, QQZoneImage, url);
-  return OfImage("QZone", url, {}, HasClient("QQ") ? kShare : kShareWithoutClient);
+  return ImageShareCommand("QZone", url, {}, IsAppInstalled("QQ") ? kShare : kShareWithoutClient);
 }
 
 std::string ShareWeibo::QQImage(std::string url) {
   SCRIPTED_STATIC(ShareWeibo, QQImage, url);
-  if (!HasClient("QQ")) return OfImage("QQ", url, {}, kShareWithoutClient);
-  return OfImage("QQ", url, {"setTitle", "setTitleUrl", "setText"});
+  if (!IsAppInstalled("QQ")) return ImageShareCommand("QQ", url, {}, kShareWithoutClient);
+  return ImageShareCommand("QQ", url, {"setTitle", "setTitleUrl", "setText"});
 }
 
 std::string ShareWeibo::WXChatImage(std::string url) {
   SCRIPTED_STATIC(ShareWeibo, WXChatImage, url);
-  return OfImage("Wechat", url, {"setText"});
+  return ImageShareCommand("Wechat", url, {"setText"});
 }
 
 std::string ShareWeibo::WXChatMomentsImage(std::string url) {
   SCRIPTED_STATIC(ShareWeibo, WXChatMomentsImage, url);
-  return OfImage("WechatMoments", url);
+  return ImageShareCommand("WechatMoments", url);
 }
 
 bool ShareWeibo::CheckClient(std::string clientname) {

@@ -149,14 +149,14 @@ std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
   return head;
 }
 
-Routine PlayerPhotos::FetchHead(std::string url, std::string md5, Done done) {
+Routine PlayerPhotos::FetchHeadPicture(std::string url, std::string md5, Done done) {
   auto photo = std::make_shared<Making>(md5, true, "", HeadFile(md5));
   co_await Download(url, photo);
   Remember(md5, photo->made);
   done(photo->made);
 }
 
-Routine PlayerPhotos::MakeHead(std::string file, std::string md5, Done done) {
+Routine PlayerPhotos::MakeHeadPicture(std::string file, std::string md5, Done done) {
   auto photo = std::make_shared<Making>(md5, true, file);
   co_await Make(photo);
   done(photo->made);

@@ -14,8 +14,8 @@ class PlayerPhotos {
   // For heads, only the small round picture is stored.
   static std::string HeadFile(const std::string& md5);           // empty for an invalid MD5
   static std::shared_ptr<Texture> Head(const std::string& md5);  // none until downloaded
-  static Routine FetchHead(std::string url, std::string md5, Done done);
-  static Routine MakeHead(std::string file, std::string md5, Done done);
+  static Routine FetchHeadPicture(std::string url, std::string md5, Done done);
+  static Routine MakeHeadPicture(std::string file, std::string md5, Done done);
 
   static Routine Load(std::string file, std::string md5, Done done);
   static Routine Fetch(std::string url, std::string md5, int owner, Done done);  // in the album's cache

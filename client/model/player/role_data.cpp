@@ -99,38 +99,38 @@ std::vector<int> RoleData::GetGiftItemNum() {
 
 // Balances
 
-void RoleData::BalanceChanged() const {
+void RoleData::RefreshShownBalance() const {
   if (ID == RoleManager::Instance().UID()) TopUI::Instance().RefreshRiches();
 }
 void RoleData::SetGold(int num) {
   SCRIPTED(RoleData, SetGold, num);
   Gold = num;
-  BalanceChanged();
+  RefreshShownBalance();
 }
 void RoleData::AddGold(int num) {
   SCRIPTED(RoleData, AddGold, num);
   Gold = ClampToInt(std::int64_t{Gold} + num);
-  BalanceChanged();
+  RefreshShownBalance();
 }
 void RoleData::ReduceGold(int num) {
   SCRIPTED(RoleData, ReduceGold, num);
   Gold = ClampToInt(std::int64_t{Gold} - num);
-  BalanceChanged();
+  RefreshShownBalance();
 }
 void RoleData::SetDiamond(int num) {
   SCRIPTED(RoleData, SetDiamond, num);
   Diamond = num;
-  BalanceChanged();
+  RefreshShownBalance();
 }
 void RoleData::AddDiamond(int num) {
   SCRIPTED(RoleData, AddDiamond, num);
   Diamond = ClampToInt(std::int64_t{Diamond} + num);
-  BalanceChanged();
+  RefreshShownBalance();
 }
 void RoleData::ReduceDiamond(int num) {
   SCRIPTED(RoleData, ReduceDiamond, num);
   Diamond = ClampToInt(std::int64_t{Diamond} - num);
-  BalanceChanged();
+  RefreshShownBalance();
 }
 
 // Creating records. The scripts fill them.

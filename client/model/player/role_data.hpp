@@ -109,5 +109,5 @@ class RoleData : public Object {
   int CurLoginDay();
 
  private:
-  void BalanceChanged() const;
+  void RefreshShownBalance() const;
 };

@@ -80,5 +80,5 @@ void DanceRecorder::OnLoad(ByteReader& stream) {
   SCRIPTED(DanceRecorder, OnLoad, stream);
   GameRecorder::OnLoad(stream);
   baseInfo = ReadBlock<Qm::DanceGameBaseRecord>(stream);
-  Moments::RequireCalm(*baseInfo);
+  Moments::RequirePlausibleRates(*baseInfo);
 }

@@ -24,8 +24,9 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   std::vector<std::string> ListRecordings();  // paths in the museum, the newest first
 
   // Implemented in client/game/records/playback.cpp, since they need scenes. A failed playback is cleaned up.
-  std::shared_ptr<GameRecorder> ReadWhole(const std::string& fileName);  // throws, too; none: an unknown mode
-  void ReplayGame(std::string fileName);                                 // throws DamagedRecording
+  std::shared_ptr<GameRecorder> ReadWholeRecording(
+      const std::string& fileName);       // throws, too; none: an unknown mode
+  void ReplayGame(std::string fileName);  // throws DamagedRecording
   void EnterRoomSceneFinish();
 
   void PlayRecorderEnd();

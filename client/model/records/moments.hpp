@@ -9,7 +9,8 @@ namespace Moments {
 // Throws if a second has too many entries: playback executes all due ones at once. Even a phone that stalled
 // records fewer.
 template <class Group, class Entry>
-void RequireFew(const std::vector<std::shared_ptr<Group>>& moments, std::vector<Entry> Group::* entries) {
+void RequireFewPerSecond(const std::vector<std::shared_ptr<Group>>& moments,
+                         std::vector<Entry> Group::* entries) {
   constexpr std::size_t kMost = 1000;
   float begin = 0, now = 0;  // start of the counted second; time reached
   std::size_t count = 0;
@@ -21,11 +22,11 @@ void RequireFew(const std::vector<std::shared_ptr<Group>>& moments, std::vector<
   }
 }
 
-inline void RequireCalm(const Qm::DanceGameBaseRecord& dance) {
-  RequireFew(dance.selfRate, &Qm::DanceIntRecords::values);
-  RequireFew(dance.playerScores, &Qm::DanceIntIntRecords::scores);
-  RequireFew(dance.playerAction, &Qm::DanceIntIntIntRecords::actions);
-  RequireFew(dance.selfHitKeys, &Qm::DanceIntRecords::values);
+inline void RequirePlausibleRates(const Qm::DanceGameBaseRecord& dance) {
+  RequireFewPerSecond(dance.selfRate, &Qm::DanceIntRecords::values);
+  RequireFewPerSecond(dance.playerScores, &Qm::DanceIntIntRecords::scores);
+  RequireFewPerSecond(dance.playerAction, &Qm::DanceIntIntIntRecords::actions);
+  RequireFewPerSecond(dance.selfHitKeys, &Qm::DanceIntRecords::values);
 }
 
 }  // namespace Moments

@@ -21,11 +21,11 @@ Room::Room() { Init(); }
 Room::Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players)
     : RoomInfo(std::move(info)), Players(std::move(players)) {}
 Room::~Room() {
-  Guarded("the end of a room", [this] { CloseVoiceLink(); });
+  RunGuarded("the end of a room", [this] { CloseVoiceLink(); });
 }
 
 void Room::SetCurrentRoom(std::shared_ptr<Room> room) {
-  if (!room && current) Guarded("leaving a room", [] { current->Releas(); });
+  if (!room && current) RunGuarded("leaving a room", [] { current->Releas(); });
   ReleaseLater(current);
   current = std::move(room);
   iswaitingenterposres = false;
@@ -63,7 +63,7 @@ bool Room::IsSeat(int seat, std::string message) const {
 
 // Slots
 
-Maybe<Room::Slot> Room::Occupied(std::size_t slot) const {
+Maybe<Room::Slot> Room::OccupiedSlot(std::size_t slot) const {
   if (slot >= Players.size() || !Players[slot]) return nullptr;
   Slot* found = Players[slot].get();
   return found->slotstate == Qm::SLOT_STATE::STATE_EXIST && found->baseinfo ? found : nullptr;
@@ -71,13 +71,13 @@ Maybe<Room::Slot> Room::Occupied(std::size_t slot) const {
 
 Maybe<Room::Slot> Room::Dancer(int id) const {
   for (std::size_t i = 0; i < kDancers; ++i)
-    if (Slot* slot = Occupied(i); slot && slot->baseinfo->usersn == id) return slot;
+    if (Slot* slot = OccupiedSlot(i); slot && slot->baseinfo->usersn == id) return slot;
   return nullptr;
 }
 
 Maybe<Room::Slot> Room::SlotOf(int id) {
   int slot = IDSlot(id);
-  return slot < 0 ? nullptr : Occupied(static_cast<std::size_t>(slot));
+  return slot < 0 ? nullptr : OccupiedSlot(static_cast<std::size_t>(slot));
 }
 
 bool Room::PlayerInSofa(int id) {
@@ -101,7 +101,7 @@ int Room::PlayerTeam(int id) {
 bool Room::AllPlayerReady() {
   SCRIPTED(Room, AllPlayerReady);
   for (std::size_t i = 0; i < kDancers; ++i)
-    if (Slot* slot = Occupied(i); slot && !slot->ready && !slot->ismaster) return false;
+    if (Slot* slot = OccupiedSlot(i); slot && !slot->ready && !slot->ismaster) return false;
   return true;
 }
 
@@ -109,7 +109,7 @@ bool Room::AllPlayerExistAndReady() {
   SCRIPTED(Room, AllPlayerExistAndReady);
   if (Players.size() < kDancers) return true;
   for (std::size_t i = 0; i < kDancers; ++i)
-    if (Slot* slot = Occupied(i); !slot || (!slot->ready && !slot->ismaster)) return false;
+    if (Slot* slot = OccupiedSlot(i); !slot || (!slot->ready && !slot->ismaster)) return false;
   return true;
 }
 
@@ -117,34 +117,35 @@ int Room::GetWatchPlayerCount() {
   SCRIPTED(Room, GetWatchPlayerCount);
   int count = 0;
   if (current)
-    for (std::size_t i = kDancers; i < current->Players.size(); ++i) count += current->Occupied(i) != nullptr;
+    for (std::size_t i = kDancers; i < current->Players.size(); ++i)
+      count += current->OccupiedSlot(i) != nullptr;
   return count;
 }
 
 int Room::GetDancePlayerNum() {
   SCRIPTED(Room, GetDancePlayerNum);
   int count = 0;
-  for (std::size_t i = 0; i < kDancers; ++i) count += Occupied(i) != nullptr;
+  for (std::size_t i = 0; i < kDancers; ++i) count += OccupiedSlot(i) != nullptr;
   return count;
 }
 
 int Room::GetSNSPlayerNum() {
   SCRIPTED(Room, GetSNSPlayerNum);
   int count = 0;
-  for (std::size_t i = 0; i < Players.size(); ++i) count += Occupied(i) != nullptr;
+  for (std::size_t i = 0; i < Players.size(); ++i) count += OccupiedSlot(i) != nullptr;
   return count;
 }
 
 int Room::SlotID(int slot) {
   SCRIPTED(Room, SlotID, slot);
-  Slot* found = slot < 0 ? nullptr : Occupied(static_cast<std::size_t>(slot));
+  Slot* found = slot < 0 ? nullptr : OccupiedSlot(static_cast<std::size_t>(slot));
   return found ? found->baseinfo->usersn : 0;
 }
 
 int Room::IDSlot(int id) {
   SCRIPTED(Room, IDSlot, id);
   for (std::size_t i = 0; i < Players.size(); ++i)
-    if (Slot* slot = Occupied(i); slot && slot->baseinfo->usersn == id) return static_cast<int>(i);
+    if (Slot* slot = OccupiedSlot(i); slot && slot->baseinfo->usersn == id) return static_cast<int>(i);
   return -1;
 }
 

@@ -289,9 +289,9 @@ class Room : public Object {
   void OnRoomHideInviteRespRes(const Bytes& ms);
 
  private:
-  Maybe<Slot> Occupied(std::size_t slot) const;  // none for an empty or closed slot
-  Maybe<Slot> Dancer(int id) const;              // the player, if in slots 0 to 3
-  Maybe<Slot> SlotOf(int id);                    // the player, in any slot
+  Maybe<Slot> OccupiedSlot(std::size_t slot) const;  // none for an empty or closed slot
+  Maybe<Slot> Dancer(int id) const;                  // the player, if in slots 0 to 3
+  Maybe<Slot> SlotOf(int id);                        // the player, in any slot
   bool Is(Qm::ROOMKIND kind) const { return RoomInfo && RoomInfo->roomkind == kind; }
   static void Refresh();
   bool MoveSlot(int from, int to, const char* message);

@@ -28,7 +28,7 @@ void Room::WeddingStaffRes(const Bytes& ms) {
   if (answer->res != ret_error_code::ERROR_NONE) return;
   if (answer->staff != WEDDING_STAFF::STAFF_NONE)
     for (std::size_t i = 0; i < Players.size(); ++i)
-      if (Slot* former = Occupied(i); former && former->staff == answer->staff) {
+      if (Slot* former = OccupiedSlot(i); former && former->staff == answer->staff) {
         former->staff = WEDDING_STAFF::STAFF_NONE;
         break;
       }

@@ -144,7 +144,7 @@ void Room::ChangeMasterRes(const Bytes& ms) {
   SCRIPTED(Room, ChangeMasterRes, ms);
   auto answer = Message::Read<CS_PacketChangeMasterRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return CheckCountdown();
-  Slot* master = Occupied(static_cast<std::size_t>(answer->slot));
+  Slot* master = OccupiedSlot(static_cast<std::size_t>(answer->slot));
   if (!master) {
     if (IsSlot(answer->slot, "ChangeMasterRes")) LogError("ChangeMasterRes is dropped: its slot is empty");
     return;

@@ -19,7 +19,7 @@ class AskedOnce : public Singleton<AskedOnce>, public Ears {
   }
   // The same, but only one pending request of this type, as for a rename.
   template <class Request>
-  static bool AskAlone(const std::function<void(Request&)>& fill) {
+  static bool AskOneAtATime(const std::function<void(Request&)>& fill) {
     return Ask(fill, true);
   }
   static bool Send(const std::shared_ptr<Message>& request, bool isAlone, const MethodCallback1& send);

@@ -103,7 +103,7 @@ bool GameNetHandler::MeansSignedIn(ret_error_code result) {
   return result == ret_error_code::ERROR_NONE || result == ret_error_code::ERROR_LOGIN_ALREADY_LOGIN;
 }
 
-bool GameNetHandler::IsEntered(ret_error_code result) {
+bool GameNetHandler::MeansEntered(ret_error_code result) {
   return result == ret_error_code::ERROR_NONE || result == ret_error_code::ERROR_ENTERGAME_ALREADY ||
          result == ret_error_code::ERROR_ENTERGAME_NO_CHAR;
 }
@@ -206,12 +206,12 @@ void GameNetHandler::EnterGameRes(const Bytes& stream) {
   SCRIPTED(GameNetHandler, EnterGameRes, stream);
   auto answer = Message::Read<CS_PacketEnterGameRes>(stream);
   LogInfo("The answer to entering the game: " + NameOf(answer->res));
-  if (!IsEntered(answer->res)) return TellWhyNobodyEnters(static_cast<int>(answer->res));
+  if (!MeansEntered(answer->res)) return TellWhyNobodyEnters(static_cast<int>(answer->res));
   createRole = answer->res == ret_error_code::ERROR_ENTERGAME_NO_CHAR;
   if (!createRole) ReportData::EnterServerTag(answer->gsid);
   isEntering = true;
   rechargehelper::Instance().ReportUnfinishPay();
-  WatchLink();
+  WatchConnection();
   GetUpdateConfigVerReq();
   AnswerWatch::Instance().Await<CS_PacketBinFileVerRes>({this, &GameNetHandler::OnEntryTimeout});
   DynamicActivityMgr::Instance().StartMsgRefresh();
@@ -336,13 +336,13 @@ void GameNetHandler::ForgetSession() {
   AnswerWatch::Instance().Stop();
   tables.Stop();
   playTime.Stop();
-  TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchLink});
+  TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchConnection});
   TimerManager::Instance().DelTimer(kPlatformIsSilent);
 }
 
-void GameNetHandler::WatchLink(Args) {
-  TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchLink});  // one at a time
-  TimerManager::Instance().AddTimer(kLinkCheckSeconds, {this, &GameNetHandler::WatchLink});
+void GameNetHandler::WatchConnection(Args) {
+  TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchConnection});  // one at a time
+  TimerManager::Instance().AddTimer(kLinkCheckSeconds, {this, &GameNetHandler::WatchConnection});
   CheckIsConnect();
 }
 

@@ -100,7 +100,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void AudioToolLog(std::string text);
 
   static bool MeansSignedIn(Qm::ret_error_code result);
-  static bool IsEntered(Qm::ret_error_code result);  // with or without a character
+  static bool MeansEntered(Qm::ret_error_code result);  // with or without a character
 
   static constexpr float kLinkCheckSeconds = 5;
 
@@ -110,7 +110,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   bool isLeaving = false;  // from the sign-out until the launch window opens
   void OnEntryTimeout();
   void OnTablesFailed();
-  void WatchLink(Args = nullptr);
+  void WatchConnection(Args = nullptr);
 
   ServerTables tables;
   PlayTimeWatch playTime;

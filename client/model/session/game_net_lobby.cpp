@@ -53,7 +53,7 @@ bool IsOpen(std::initializer_list<const char*> windows) {
   });
 }
 
-bool InForcedGuide() { return GuideManager::Instance().IsForceGuiding(); }
+bool IsInForcedGuide() { return GuideManager::Instance().IsForceGuiding(); }
 
 }  // namespace
 
@@ -319,7 +319,7 @@ void GameNetHandler::QieHouTai(bool flag) {
     if (IsOpen({"SdkFirstWindow", "LoginWindow", "LaunchWindow", "ConnectServerWindow"})) return;
     if (isInGame) CheckIsConnect();
   }
-  if (Room::CurrentRoom() && !InForcedGuide())
+  if (Room::CurrentRoom() && !IsInForcedGuide())
     Client::Send<CS_PacketHoutaiReq>([&](auto& request) { request.houtai = flag; });
 }
 

@@ -24,7 +24,7 @@ void ShowInvitation(const Args& notice) {
 }
 
 // The sender; 0 for the partner, whom blocking does not affect.
-int AskedBy(NoticeClassName kind, const Args& notice) {
+int SenderOf(NoticeClassName kind, const Args& notice) {
   using enum NoticeClassName;
   switch (kind) {
     case CS_PacketInviteRes:
@@ -86,12 +86,12 @@ void NoticeMsgMgr::ExcuteMsg(NoticeClassName key) {
   const auto found = noticeMsgDic.find(key);
   if (found == noticeMsgDic.end()) return;
   found->second.isShown = true;
-  Guarded("a notice", [&, notice = Args{found->second.content}] { Show(key, notice); });
+  RunGuarded("a notice", [&, notice = Args{found->second.content}] { Show(key, notice); });
   if (!IsAsked()) Answered(key);  // not a question, or obsolete
 }
 
 void NoticeMsgMgr::Show(NoticeClassName key, const Args& notice) {
-  if (SocialSystemMgr::Ins().IsBlack(AskedBy(key, notice))) return;  // blocked since
+  if (SocialSystemMgr::Ins().IsBlack(SenderOf(key, notice))) return;  // blocked since
   auto& couples = LoversTreeMgr::Ins();
   using enum NoticeClassName;
   switch (key) {

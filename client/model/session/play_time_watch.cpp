@@ -25,15 +25,15 @@ int PlayTimeWatch::Next(int played, const Limits& limits) {
 }
 
 // The 1 ms keeps a timer on the full second from rounding down.
-int PlayTimeWatch::Played() const { return before + static_cast<int>(Time::Real() - since + 0.001); }
+int PlayTimeWatch::SecondsPlayed() const { return before + static_cast<int>(Time::Real() - since + 0.001); }
 
 void PlayTimeWatch::Wait() {
-  int wait = Next(Played(), limits) - Played();
+  int wait = Next(SecondsPlayed(), limits) - SecondsPlayed();
   TimerManager::Instance().AddTimer(static_cast<float>(std::max(wait, 0)), {this, &PlayTimeWatch::OnTimer});
 }
 
 void PlayTimeWatch::OnTimer(Args) {
-  if (Played() >= limits.end) return end();
+  if (SecondsPlayed() >= limits.end) return end();
   Wait();
-  if (Played() >= limits.begin) warn(Played());
+  if (SecondsPlayed() >= limits.begin) warn(SecondsPlayed());
 }

@@ -14,7 +14,7 @@ class PlayTimeWatch : public Object {
   static int Next(int played, const Limits& limits);
 
  private:
-  int Played() const;
+  int SecondsPlayed() const;
   void Wait();
   void OnTimer(Args);
 

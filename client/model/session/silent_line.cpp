@@ -11,7 +11,7 @@ class SilentLine : public Component {
     constexpr float kPatience = Client::kPingSeconds + 20;  // each ping has an answer
     constexpr float kLongestFrame = 1;                      // a sleeping phone receives nothing either
     auto& line = *Client::Instance().tcpClient;
-    const double before = std::exchange(heard, Answers::LastHeard());
+    const double before = std::exchange(heard, Answers::LastReceivedAt());
     if (before != heard || !line.IsConnected()) silence = 0;
     silence += std::min(Time::FrameUnscaled(), kLongestFrame);
     if (silence < kPatience) return;

@@ -30,7 +30,7 @@ struct DataLine {
   int Digit() const { return channel % 10; }
   int Count() const { return static_cast<int>(cells.size() / 2); }
   template <class F>
-  void EachFilled(F take) const {
+  void EachFilledCell(F take) const {
     for (int i = 0; i < Count(); ++i)
       if (int value = Number<std::uint8_t>(cells.substr(2 * static_cast<std::size_t>(i), 2), "a cell", 16))
         take(i, value);
@@ -124,13 +124,13 @@ std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
     if (!data) return;
     chart->mBeatsCount = data->measure;
     if (data->channel == kTempoChannel || data->channel == kTempoTableChannel) {
-      data->EachFilled([&](int cell, int value) {
+      data->EachFilledCell([&](int cell, int value) {
         notes.Add();
         chart->mBpms.push_back({data->LineOf(cell), tempoOfCell(*data, value)});
       });
     } else if (data->Tens() == kShortNotes || data->Tens() == kLongNotes) {
       int lane = LaneOf<DanceBmsChannel>(*data, kDanceLanes);
-      data->EachFilled([&](int cell, int value) {
+      data->EachFilledCell([&](int cell, int value) {
         int at = data->LineOf(cell);
         notes.Add();
         if (data->Tens() == kShortNotes)
@@ -172,7 +172,7 @@ std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
     if (!data || data->channel < kFirstChannel) return;
     chart->mBeatsCount = data->measure;
     int lane = LaneOf<SingBmsChannel>(*data, kPitchLanes);
-    data->EachFilled([&](int cell, int value) {
+    data->EachFilledCell([&](int cell, int value) {
       notes.Add();
       float time = sixteenth / 2 + measure * static_cast<float>(data->measure) +
                    measure / static_cast<float>(data->Count()) * static_cast<float>(cell);

@@ -62,7 +62,7 @@ std::vector<std::string> Suffixes() {
   return {MusicManager::SUFFIX, "-inst" + MusicManager::SUFFIX, ".bms", ".lrc"};
 }
 
-std::string HasSingPath(const std::string& whose) {
+std::string SungSongsPath(const std::string& whose) {
   return Format("{0}/serverfiles/has_sing_list{1}.bytes", Device::persistentPath, whose);
 }
 
@@ -187,12 +187,12 @@ MusicManager::SingSongs MusicManager::SearchSingSongs(Gender gender) {
 }
 
 // One list per account. The shared one of earlier versions goes to the first that loads it.
-void MusicManager::LoadHasSingSongs() {
+void MusicManager::LoadSungSongs() {
   constexpr std::size_t kChecksum = 4;
   const int self = RoleManager::Instance().UID();
   if (std::exchange(singer, self) == self) return;
   mHasSingSongs.clear();
-  const std::string path = HasSingPath(Format("_{0}", self)), old = HasSingPath("");
+  const std::string path = SungSongsPath(Format("_{0}", self)), old = SungSongsPath("");
   if (!Files::Exists(path) && Files::Exists(old)) Files::Rename(old, path);
   auto file = Files::Read(path);
   if (!file || file->size() < kChecksum) return;
@@ -205,7 +205,7 @@ void MusicManager::LoadHasSingSongs() {
 
 MusicManager::SingSongs MusicManager::GetHasSingSongs() {
   SCRIPTED(MusicManager, GetHasSingSongs);
-  LoadHasSingSongs();
+  LoadSungSongs();
   SingSongs songs;
   for (int id : mHasSingSongs)
     if (auto song = GetSingSongData(static_cast<std::uint32_t>(id))) songs.push_back(song);
@@ -214,12 +214,12 @@ MusicManager::SingSongs MusicManager::GetHasSingSongs() {
 
 void MusicManager::AddHasSingSongs(int id) {
   SCRIPTED(MusicManager, AddHasSingSongs, id);
-  LoadHasSingSongs();
+  LoadSungSongs();
   if (std::ranges::count(mHasSingSongs, id)) return;
   mHasSingSongs.push_back(id);
   auto list = std::make_shared<Qm::SungSongs>();
   list->ids = mHasSingSongs;
-  Common::ResourceManager::SaveProtoBin(HasSingPath(Format("_{0}", singer.value())), list, false);
+  Common::ResourceManager::SaveProtoBin(SungSongsPath(Format("_{0}", singer.value())), list, false);
 }
 
 float MusicManager::GetCoefficient(BpmLevel level) {

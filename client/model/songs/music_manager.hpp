@@ -73,7 +73,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   std::map<Qm::GAMEMODE, std::map<std::string, int>> mSongStars;  // by "<song>_<difficulty>"
 
  private:
-  void LoadHasSingSongs();
+  void LoadSungSongs();
   std::optional<int> singer;  // owner of mHasSingSongs
   MethodCallback1 mOnDataLoaded;
 };

@@ -29,7 +29,7 @@ std::string ShippedFile(DanceMovieMgr::GameType type) {
 }
 
 // A tutorial returns to where it began, so it starts on the square, once that is loaded.
-void StartOutside(DanceMovieMgr::GameType type, bool isForced) {
+void StartFromSquare(DanceMovieMgr::GameType type, bool isForced) {
   Room::LeaveRoomReq([=] {
     Room::LeaveRoomeSceneFinish();
     TimerManager::Instance().AddFarmeTimer(1, [=](Args) { DanceMovieMgr::Instance().Start(type, isForced); });
@@ -87,32 +87,33 @@ void DanceMovieMgr::MinePacketUserInfoRecv(std::shared_ptr<Qm::PacketUserInfo> m
 
 void DanceMovieMgr::ConverLocalRecordData() {
   SCRIPTED(DanceMovieMgr, ConverLocalRecordData);
-  if (_mine && _mine->baseinfo) return PutIntoRecording(_mine->baseinfo, _mine->iteminfo, _mine->guildinfo);
+  if (_mine && _mine->baseinfo)
+    return PutPlayerIntoRecording(_mine->baseinfo, _mine->iteminfo, _mine->guildinfo);
   Client::Send<Qm::CS_PacketRoomSlotUserInfoReq>();
 }
 
 void DanceMovieMgr::ConverLocalRecordData(std::shared_ptr<Qm::PacketUserInfo> me) {
   SCRIPTED(DanceMovieMgr, ConverLocalRecordData, me);
-  PutIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
+  PutPlayerIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
 }
 void DanceMovieMgr::ConverLocalRecordData(std::shared_ptr<Qm::PacketSlotUserInfo> me) {
   SCRIPTED(DanceMovieMgr, ConverLocalRecordData, me);
-  PutIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
+  PutPlayerIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
 }
 void DanceMovieMgr::ConverLocalRecordData(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
                                           std::shared_ptr<Qm::PacketGuildInfo> guildinfo) {
   SCRIPTED(DanceMovieMgr, ConverLocalRecordData, baseinfo, iteminfo, guildinfo);
-  PutIntoRecording(baseinfo, iteminfo, guildinfo);
+  PutPlayerIntoRecording(baseinfo, iteminfo, guildinfo);
 }
 
 void DanceMovieMgr::onGetSelfInfo(const Bytes& ms) {
   SCRIPTED(DanceMovieMgr, onGetSelfInfo, ms);
   const auto me = Message::Read<OwnSlot>(ms)->userinfo;
-  if (me && me->baseinfo) PutIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
+  if (me && me->baseinfo) PutPlayerIntoRecording(me->baseinfo, me->iteminfo, me->guildinfo);
 }
 
-void DanceMovieMgr::PutIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
-                                     std::shared_ptr<Qm::PacketGuildInfo> guildinfo) {
+void DanceMovieMgr::PutPlayerIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
+                                           std::shared_ptr<Qm::PacketGuildInfo> guildinfo) {
   constexpr int kBeforePartners = 1000;
   if (!baseinfo) ThrowNoObject(typeid(Qm::PacketBaseInfo));
   const std::string path = getSavePath();
@@ -171,7 +172,7 @@ void DanceMovieMgr::Play() {
 
 void DanceMovieMgr::Start(GameType type, bool isForced) {
   SCRIPTED(DanceMovieMgr, Start, type, isForced);
-  if (Room::CurrentRoom()) return StartOutside(type, isForced);
+  if (Room::CurrentRoom()) return StartFromSquare(type, isForced);
   _isqiangzhiyindao = isForced;
   gamemovietype = type;
   ConverLocalRecordData();

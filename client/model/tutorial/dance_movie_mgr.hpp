@@ -32,8 +32,8 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
   std::string getSavePath();
 
  private:
-  void PutIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
-                        std::shared_ptr<Qm::PacketGuildInfo> guildinfo);
+  void PutPlayerIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> baseinfo, Items iteminfo,
+                              std::shared_ptr<Qm::PacketGuildInfo> guildinfo);
   void onGetSelfInfo(const Bytes& ms);
   void AppReset(Args pars);
 

@@ -94,8 +94,8 @@ void AudioTranscodeThread::EncodeThread() {
       mBenginPos += std::ssize(batch.bytes);
     }
     if (!batch.bytes.empty())
-      Guarded("The voice's worker", [&] { mIsEncode ? Encode(batch, isClosing) : Decode(batch); });
-    if (isClosing) Guarded("The voice's worker", [&] { mFinishCallBack(); });
+      RunGuarded("The voice's worker", [&] { mIsEncode ? Encode(batch, isClosing) : Decode(batch); });
+    if (isClosing) RunGuarded("The voice's worker", [&] { mFinishCallBack(); });
     --busy;
     busy.notify_all();
   }

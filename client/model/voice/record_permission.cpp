@@ -44,9 +44,9 @@ void RecordPermission::reTestAuth(MethodCallback1 meth) {
   SCRIPTED(RecordPermission, reTestAuth, meth);
   // No test runs during singing, so the last result counts.
   const bool isRefused =
-      Microphone::Devices().empty() || (Upstairs::RefusesVoiceWork() && _authType == AuthType::NO);
+      Microphone::Devices().empty() || (Upstairs::AreVoiceMessagesBlocked() && _authType == AuthType::NO);
   if (isRefused) return meth ? TellRefused() : void();
-  if (Upstairs::RefusesVoiceWork()) return meth();
+  if (Upstairs::AreVoiceMessagesBlocked()) return meth();
   if (_mutex) return;
   if (Microphone::IsRecording()) return meth();
   _mutex = true;

@@ -35,7 +35,7 @@ SceneController& Stage() {
   return *stage;
 }
 
-void Reveal(Role& role, bool shown) {
+void SetShown(Role& role, bool shown) {
   role.node->SetLocalScale(Vector3(shown ? 1 : 0));
   role.ShowName(shown, false);
 }
@@ -78,10 +78,10 @@ void DanceGame1v1FightBegin::OnOpen(Args pars) {
   _mask->SetActive(false);
   _panel->SetActive(false);
   _curroom = ShownRound::GetRoom();
-  Guarded("pausing the match for the fight's opening", [&] { PauseGame(); });
-  Guarded("the fighters' cards", [&] { setContent(); });
+  RunGuarded("pausing the match for the fight's opening", [&] { PauseGame(); });
+  RunGuarded("the fighters' cards", [&] { setContent(); });
   if (isCancelled) return;
-  Guarded("the fighters' avatars", [&] { InitRole(); });
+  RunGuarded("the fighters' avatars", [&] { InitRole(); });
   if (_motor) _motor->Run(Work());
 }
 
@@ -139,7 +139,7 @@ Routine DanceGame1v1FightBegin::Work() {
   } catch (const std::exception& error) {
     LogError(Format("The fight's opening fails at step {0}: {1}", mark, error.what()));
   }
-  Guarded("the end of the fight's opening", [this] { EndPoses(); });
+  RunGuarded("the end of the fight's opening", [this] { EndPoses(); });
   AllFinish();
 }
 
@@ -162,7 +162,7 @@ void DanceGame1v1FightBegin::CutTo(int shot) {
 Routine DanceGame1v1FightBegin::Present(Ref<Role> role, int side, std::string clip) {
   CutTo(side);
   role->node->SetActive(true);
-  Reveal(*role, false);  // hidden until the clip has posed it
+  SetShown(*role, false);  // hidden until the clip has posed it
   role->PlayAnimation(clip, 0, 0, 1, false);
   _motor->Run(ShowRole(role));
   co_await Seconds(kEntrance);
@@ -171,7 +171,7 @@ Routine DanceGame1v1FightBegin::Present(Ref<Role> role, int side, std::string cl
   co_await Seconds(kInTheLight);
   _userheadlight->SetActive(false);
   co_await Seconds(kAfterTheLight);
-  Reveal(*role, false);
+  SetShown(*role, false);
 }
 
 void DanceGame1v1FightBegin::FaceEachOther() {
@@ -180,7 +180,7 @@ void DanceGame1v1FightBegin::FaceEachOther() {
   _panel->SetActive(true);
   for (auto [role, side] : {std::pair(_leftrole, 0), std::pair(_rightrole, 1)}) {
     role->SetPosition(Stage().positionsTeam.at(side)->Position());
-    Reveal(*role, true);
+    SetShown(*role, true);
     role->PlayAnimation(side == 0 ? "L_tiaoxin_01" : "R_tiaoxin_01", 0, 0, 1, false);
   }
 }
@@ -189,7 +189,7 @@ void DanceGame1v1FightBegin::EndPoses() {
   for (auto [role, side] : {std::pair(_leftrole, 0), std::pair(_rightrole, 1)}) {
     if (!role) continue;
     role->node->SetActive(true);
-    Reveal(*role, true);
+    SetShown(*role, true);
     if (auto& before = side == 0 ? _leftanimctrl : _rightanimctrl)
       role->Controller()->SetAnimatorController(before);
     role->node->SetAngles(Stage().positionsTeam.at(side)->Angles());
@@ -199,7 +199,7 @@ void DanceGame1v1FightBegin::EndPoses() {
 Routine DanceGame1v1FightBegin::ShowRole(Ref<Role> role) {
   SCRIPTED_ROUTINE(DanceGame1v1FightBegin, ShowRole, role);
   co_await NextFrame();
-  if (role) Reveal(*role, true);
+  if (role) SetShown(*role, true);
 }
 
 Routine DanceGame1v1FightBegin::PlayMusic() {
@@ -224,14 +224,14 @@ void DanceGame1v1FightBegin::ContinueGame() {
 void DanceGame1v1FightBegin::AllFinish() {
   SCRIPTED(DanceGame1v1FightBegin, AllFinish);
   const Ref<DanceGame> game = _game;  // the window closes below
-  Guarded("releasing the fight", [&] { ContinueGame(); });
+  RunGuarded("releasing the fight", [&] { ContinueGame(); });
   for (auto& role : {_leftrole, _rightrole})
     if (role && role->Data())
-      Guarded("a fighter's pet",
-              [&] { role->ChangePet(role->Data()->PetInfo ? role->Data()->PetInfo->itemcode : 0); });
-  Guarded("the fight's bar", [] { UIManager::OpenWindow("DanceGame1v1RealTimeFight"); });
+      RunGuarded("a fighter's pet",
+                 [&] { role->ChangePet(role->Data()->PetInfo ? role->Data()->PetInfo->itemcode : 0); });
+  RunGuarded("the fight's bar", [] { UIManager::OpenWindow("DanceGame1v1RealTimeFight"); });
   UIManager::CloseWindow(Name());
-  Guarded("the fighters' dance", [&] { game->SetAnimation(); });
+  RunGuarded("the fighters' dance", [&] { game->SetAnimation(); });
   game->m_Controller->node->SetActive(true);
 }
 

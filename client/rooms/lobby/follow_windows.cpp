@@ -30,7 +30,7 @@ namespace {
 constexpr int kIsInNoRoom = 363, kNoRoomAsHost = 473, kIsAway = 4115, kYouAreThere = 4227, kIsDancing = 4300,
               kHereYouAre = 9152, kIsElsewhere = 9170;
 
-void AskWhere(int usersn) {
+void RequestPlayerStatus(int usersn) {
   Client::Send<CS_PacketGetUserStatusReq>([&](auto& request) { request.usersn = {usersn}; });
 }
 
@@ -95,14 +95,14 @@ void GoToFriendRoomWindow::OnOpen(Args pars) {
     _usersn = wanted;
     isOneFriend = wanted.size() == 1;
     entering = false;
-    AskNext();
+    RequestNextStatus();
   });
 }
 
-void GoToFriendRoomWindow::AskNext() {
+void GoToFriendRoomWindow::RequestNextStatus() {
   asked = _usersn.front();
   _usersn.erase(_usersn.begin());
-  AskWhere(asked);
+  RequestPlayerStatus(asked);
 }
 
 void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
@@ -113,7 +113,7 @@ void GoToFriendRoomWindow::GetUserStatusRes(const Bytes& ms) {
   asked = 0;
   if (!Helper::CheckServerErrorCode(answer->res)) return Leave();
   const bool isAway = !found || found->status == USER_STATUS_OFFLINE;
-  if (!_usersn.empty() && (isAway || !found->roomno)) return AskNext();
+  if (!_usersn.empty() && (isAway || !found->roomno)) return RequestNextStatus();
   const bool isOnAnotherSquare = isOneFriend && !isAway && !found->roomno && found->channelno &&
                                  found->channelno != RoleManager::Instance().Channel;
   if (isOnAnotherSquare) {
@@ -192,7 +192,7 @@ void QuicklyEnterRoom::EnterRoom(int usersn) {
   if (latestFollow) latestFollow->Finish();
   latestFollow = (new Node("QuicklyEnterRoom"))->Add<QuicklyEnterRoom>();
   latestFollow->_usersn = usersn;
-  AskWhere(usersn);
+  RequestPlayerStatus(usersn);
 }
 
 void QuicklyEnterRoom::Wake() {
@@ -200,7 +200,7 @@ void QuicklyEnterRoom::Wake() {
   World::KeepAcrossScenes(node);
   Listen<CS_PacketGetUserStatusRes>({this, &QuicklyEnterRoom::onUserStatusRes});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
-    if (news.Get<bool>(1, false)) AskWhere(_usersn);  // the answer was lost: ask again
+    if (news.Get<bool>(1, false)) RequestPlayerStatus(_usersn);  // the answer was lost: ask again
   });
   Listen(MH_RESET, MA_RESET, [this](Args) { Finish(); });  // another user may sign in
 }

@@ -39,7 +39,7 @@ class GoToFriendRoomWindow : public ChannelCrossingWindow {
   bool _haspwd = false;
 
  private:
-  void AskNext();
+  void RequestNextStatus();
   void Follow();
   int asked = 0;
   bool isOneFriend = false, entering = false;

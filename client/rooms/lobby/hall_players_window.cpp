@@ -32,7 +32,7 @@ void Forget() {
   HallWindow::playerlistopen = HallPlayersWindow::showonline = HallPlayersWindow::showfriend = false;
   HallPlayersWindow::lastonlinepos = HallPlayersWindow::lastfriendpos = {};
 }
-const EndsWithAccount kPlace(&Forget);
+const AccountChangeCleanup kPlace(&Forget);
 
 void CloseAndForget() {
   Forget();

@@ -191,7 +191,7 @@ void HallWindow::RefreshAchorRoomlist(std::vector<std::shared_ptr<AnchorInfo>> l
     Cell(i).m_Root->name = Format("room_{0}_{1:000}", list[i]->ismaster ? 0 : 1, i);
     Cell(i).Open();
   }
-  Arrange(list.size());
+  ArrangeCells(list.size());
   _scrollview->ResetPosition();
 }
 
@@ -220,20 +220,20 @@ void HallWindow::FillCellsInSight() {
     }
 }
 
-Routine HallWindow::KeepFilling() {
+Routine HallWindow::FillCellsEachFrame() {
   for (const Ref<HallWindow> self = this; self; co_await NextFrame()) FillCellsInSight();
 }
 
-void HallWindow::Arrange(std::size_t used) {
+void HallWindow::ArrangeCells(std::size_t used) {
   for (std::size_t i = used; i < _roomInfos.size(); ++i) _roomInfos[i]->Close();
   _grid->Reposition();
   _scrollview->node->Parent()->Need("Empty")->SetActive(isKnown && _grid->ChildList().empty());
   FillCellsInSight();
-  if (!std::exchange(fills, true)) _grid->Run(KeepFilling());
+  if (!std::exchange(fills, true)) _grid->Run(FillCellsEachFrame());
 }
 
 void HallWindow::FinishRefresh() {
-  Arrange(_roomInfoDatas.size());
+  ArrangeCells(_roomInfoDatas.size());
   _waitRefesh = true;
   _needRefesh = false;
   TimerManager::Instance().AddTimer(kBetweenRefreshes, {this, &HallWindow::WaitRefeshFinish});

@@ -68,10 +68,10 @@ class HallWindow : public UIWindow {
 
  private:
   RoomInfoItem& Cell(std::size_t index);
-  void Arrange(std::size_t used);
+  void ArrangeCells(std::size_t used);
   void RefreshSoon();
   void FillCellsInSight();
-  Routine KeepFilling();
+  Routine FillCellsEachFrame();
   bool isKnown = false;  // a list has arrived
   bool fills = false;
 };

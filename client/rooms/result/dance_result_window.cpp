@@ -44,7 +44,7 @@ constexpr int kFallingNotes = 2;
 
 bool IsGuided() { return GuideManager::Instance().IsForceGuiding(); }
 
-Routine Played(Ref<Animator> animator) {
+Routine WaitForAnimation(Ref<Animator> animator) {
   while (animator && animator->NormalizedTime() < 1) co_await NextFrame();
 }
 
@@ -146,7 +146,7 @@ void DanceResultWindow::addBGEffect() {
 Routine DanceResultWindow::playanim(Ref<Animator> animator, std::string name) {
   SCRIPTED_ROUTINE(DanceResultWindow, playanim, animator, name);
   if (animator) animator->Play(name);
-  co_await Played(animator);
+  co_await WaitForAnimation(animator);
 }
 
 Routine DanceResultWindow::CountUp(Ref<Label> label, int target) {
@@ -190,7 +190,7 @@ Routine DanceResultWindow::animation() {
   _myscoretitle->SetActive(true);
   _myAnimator->Play("selfsoretitle");
   co_await NextFrame();
-  co_await Played(_myAnimator);
+  co_await WaitForAnimation(_myAnimator);
 
   _grid->Run(soretick());
   _myratebg->SetActive(true);

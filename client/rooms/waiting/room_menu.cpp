@@ -16,7 +16,7 @@ constexpr int kRideAlong = 8400, kOfferRide = 8402, kLetOff = 8403;
 
 int RoomMenu::Seats(Role* role) { return role && role->mMount ? role->mMount->MaxPassenger() : 0; }
 
-MenuButton RoomMenu::Entry(const Box::Text& text, std::function<void(Room&)> act) {
+MenuButton RoomMenu::MakeEntry(const Box::Text& text, std::function<void(Room&)> act) {
   return {text.words, [act](Value) {
             if (auto room = Room::CurrentRoom()) act(*room);
           }};
@@ -30,18 +30,18 @@ std::vector<MenuButton> RoomMenu::Rides(int usersn) {
     return {};
   Role* me = room->GetMyRole();
   if (!me || !room->PlayerInSofa(usersn) || !room->PlayerInSofa(self)) return {};
-  if (me->Data()->mDriver != 0) return {Entry(Texts::kGetOff, [](Room& room) { room.PassengerOff(); })};
+  if (me->Data()->mDriver != 0) return {MakeEntry(Texts::kGetOff, [](Room& room) { room.PassengerOff(); })};
   if (usersn == self) return {};
 
   std::vector<MenuButton> menu;
   const auto& passengers = room->GetMyPlayer()->passengersn;
   if (Seats(room->GetRole(usersn)) > 0 && passengers.empty())
-    menu.push_back(Entry(kRideAlong, [=](Room& room) { room.RequestPassenger(usersn); }));
+    menu.push_back(MakeEntry(kRideAlong, [=](Room& room) { room.RequestPassenger(usersn); }));
   if (std::ssize(passengers) < Seats(me)) {
     if (room->Players.at(static_cast<std::size_t>(room->IDSlot(usersn)))->passengersn.empty())
-      menu.push_back(Entry(kOfferRide, [=](Room& room) { room.InvitePassenger(usersn); }));
+      menu.push_back(MakeEntry(kOfferRide, [=](Room& room) { room.InvitePassenger(usersn); }));
   } else if (me->mMount && std::ranges::count(passengers, usersn)) {
-    menu.push_back(Entry(kLetOff, [=](Room& room) { room.KickPassenger(usersn); }));
+    menu.push_back(MakeEntry(kLetOff, [=](Room& room) { room.KickPassenger(usersn); }));
   }
   return menu;
 }

@@ -27,7 +27,7 @@ namespace {
 
 constexpr int kAskOnStage = 482, kWhisperLater = 2329;
 
-constexpr auto Entry = &RoomMenu::Entry;
+constexpr auto MakeEntry = &RoomMenu::MakeEntry;
 int Self() { return RoleManager::Instance().UID(); }
 
 bool MayInviteToGuild() {
@@ -97,24 +97,26 @@ std::vector<MenuButton> RoomPlayerItem::Menu() const {
   std::vector<MenuButton> menu;
   if (room->RoomInfo->mastersn == Self() &&
       (kind == ROOMKIND_KTV || (kind == ROOMKIND_NORMAL && room->PlayerInSofa(usersn))))
-    menu.push_back(Entry("room_make_host", [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
+    menu.push_back(
+        MakeEntry("room_make_host", [=](Room& room) { room.ChangeMasterReq(room.IDSlot(usersn)); }));
   if (_canClick) {
-    menu.push_back(Entry(Texts::kLook, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
-    menu.push_back(Entry(Texts::kWhisper, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));
+    menu.push_back(MakeEntry(Texts::kLook, [=](Room&) { SocialSystemMgr::Ins().GoLookPlayer(usersn); }));
+    menu.push_back(
+        MakeEntry(Texts::kWhisper, [=](Room&) { SocialSystemMgr::Ins().PrivateChatPlayer(usersn); }));
   } else {
     menu.push_back(
-        Entry(Texts::kLook, [=](Room&) { Qm::UIManager::OpenWindow("PersonalBriefWindow", {usersn}); }));
-    menu.push_back(Entry(Texts::kWhisper, [](Room&) { TopUI::Instance().ShowTip(kWhisperLater); }));
+        MakeEntry(Texts::kLook, [=](Room&) { Qm::UIManager::OpenWindow("PersonalBriefWindow", {usersn}); }));
+    menu.push_back(MakeEntry(Texts::kWhisper, [](Room&) { TopUI::Instance().ShowTip(kWhisperLater); }));
   }
   if (!SocialSystemMgr::Ins().IsFriend(usersn))
-    menu.push_back(Entry(Texts::kAddFriend, [=](Room&) { SocialSystemMgr::Ins().AddFriend(usersn); }));
+    menu.push_back(MakeEntry(Texts::kAddFriend, [=](Room&) { SocialSystemMgr::Ins().AddFriend(usersn); }));
   for (auto& ride : RoomMenu::Rides(usersn)) menu.push_back(ride);
   if (MayInviteToGuild() && (!_guildInfo || _guildInfo->guildid == 0))
     menu.push_back(
-        Entry(Texts::kInviteToGuild, [=](Room&) { GuildManager::Instance().inviteUserReq(usersn); }));
+        MakeEntry(Texts::kInviteToGuild, [=](Room&) { GuildManager::Instance().inviteUserReq(usersn); }));
   if ((kind == ROOMKIND_ANCHOR || kind == ROOMKIND_ANCHOR_SENIOR) &&
       room->GetKtvIndex(room->IDSlot(usersn)) < 0 && room->anchorInfo && room->anchorInfo->usersn == Self())
-    menu.push_back(Entry(kAskOnStage, [=](Room& room) { room.AnchorInviteShow(usersn); }));
+    menu.push_back(MakeEntry(kAskOnStage, [=](Room& room) { room.AnchorInviteShow(usersn); }));
   return menu;
 }
 

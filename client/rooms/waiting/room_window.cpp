@@ -37,7 +37,7 @@ const std::string kPeople = "Container/TopRight/PlayersContainer", kList = kPeop
 
 int Self() { return RoleManager::Instance().UID(); }
 
-bool RidesAlong(Room& room) {
+bool IsPassenger(Room& room) {
   auto me = room.GetMyPlayer();
   return me && me->driversn != 0;
 }
@@ -140,15 +140,15 @@ void RoomWindow::UpdateUI() {
   GetChildComponent<Grid>("Container/BottomRight/Grid")->Reposition();
   GetChildComponent<Stick>("Container/Left/Controller")->mRole = _inSofa ? room.GetRole(Self()) : nullptr;
   if (GetChild(kPeople)->IsActive()) UpdateMemberList();
-  ShowFlying();
+  UpdateRideButtons();
 }
 
-void RoomWindow::ShowFlying() {
+void RoomWindow::UpdateRideButtons() {
   Room& room = Here();
   GetChild("Container/TopRight/ButtonFly")->SetActive(room.RoleHasWing(Self()));
   GetChild("Container/TopRight/ButtonFly/spr_not_fly")->SetActive(!room.IsPlayerFly(Self()));
   GetChildComponent<Label>("Container/TopRight/ButtonMount/Label_zi")
-      ->SetText(RidesAlong(room) ? Helper::GetLanguage(Texts::kGetOff) : Helper::GetLanguage(kRide));
+      ->SetText(IsPassenger(room) ? Helper::GetLanguage(Texts::kGetOff) : Helper::GetLanguage(kRide));
 }
 
 void RoomWindow::UpdateMemberList() {
@@ -219,7 +219,7 @@ void RoomWindow::OnSwitchRoleList() {
 
 void RoomWindow::onBtnMountClicked() {
   SCRIPTED(RoomWindow, onBtnMountClicked);
-  if (RidesAlong(Here())) {
+  if (IsPassenger(Here())) {
     Box::Ask(kRide, kAskToGetOff, [] {
       if (Room::CurrentRoom()) Room::CurrentRoom()->PassengerOff();
     });

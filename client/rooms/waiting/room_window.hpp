@@ -54,7 +54,7 @@ class RoomWindow : public UIWindow {
   static bool IsMaster();
   static void ShowMoney(bool shown);
   void InitCorners();  // also for windows with their own list and buttons
-  void ShowFlying();
+  void UpdateRideButtons();
 
  private:
   void ShowTaskDot();

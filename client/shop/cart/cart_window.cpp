@@ -95,7 +95,7 @@ void CartWindow::ReturnCallBack(bool b) {
 
 void CartWindow::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(CartWindow, onShopBuyRes, ms);
-  if (!TakePurchase(ms)) return;
+  if (!HandlePurchaseAnswer(ms)) return;
   std::vector<int> ids, counts;
   for (auto [id, count] : buyItems) ids.push_back(id), counts.push_back(count);
   PetManager::Instance().openPetResolve(ids, counts);
@@ -115,7 +115,7 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
 
 void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   SCRIPTED(CartWindow, onBabyAvatarBuyRes, ms);
-  if (!TakeResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
+  if (!FinishPurchase(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
   EmptyCart();
   Leave(Helper::GetLanguage("baby_clothes_bought"), MA_CartBuy);
   BabyManager::GetBabyInfo();
@@ -141,7 +141,7 @@ void CartSaveWindow::RemoveItem(int itemId) {
 
 void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
   SCRIPTED(CartSaveWindow, onShopBuyRes, ms);
-  if (!TakePurchase(ms)) return;
+  if (!HandlePurchaseAnswer(ms)) return;
   AliCollection::Instance().Pop("shop");
   for (auto [id, count] : buyItems) Cart().RemoveCartItem(id);
   Wear(Cart().SaveItems);
@@ -150,7 +150,7 @@ void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
 
 void CartSaveWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   SCRIPTED(CartSaveWindow, onBabyAvatarBuyRes, ms);
-  if (!TakeResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
+  if (!FinishPurchase(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
   const auto baby = BabyManager::Instance().GetBaby(babyid);
   Client::Send<CS_PacketBabyAvatarReq>([&](auto& request) {
     request.babyid = babyid;

@@ -127,15 +127,15 @@ void CheckoutWindow::SendPurchase() {
       "shop", [batch] { AliCollection::consumeCoins(Helper::GetLanguage("menu_shop"), batch); });
 }
 
-bool CheckoutWindow::TakeResult(Qm::ret_error_code result) {
+bool CheckoutWindow::FinishPurchase(Qm::ret_error_code result) {
   const bool isAwaited = payment.End();
   return (std::exchange(waiteMsg, false) || isAwaited) && Helper::CheckServerErrorCode(result);
 }
 
-bool CheckoutWindow::TakePurchase(const Bytes& answer) {
+bool CheckoutWindow::HandlePurchaseAnswer(const Bytes& answer) {
   const auto purchase = Message::Read<Qm::CS_PacketItemShopBuyRes>(answer);
   return shoptype != kOfABaby && (!purchase->shopbatch || purchase->shopbatch->shopid == basket) &&
-         TakeResult(purchase->res);
+         FinishPurchase(purchase->res);
 }
 
 void CheckoutWindow::Leave(const std::string& tip, MsgAction news) {

@@ -8,12 +8,12 @@
 CLASS(FriendChoiceWindow, UIWindow);
 FIELDS(FriendChoiceWindow, _SelectItems, message, inputMessage);
 
-void FriendChoiceWindow::TakeSelection(const Value& value) {
+void FriendChoiceWindow::SetSelection(const Value& value) {
   _SelectItems =
       value.type && value.type->kind == reflect::Kind::Map ? value.To<ShopSelection>() : ShopSelection();
 }
 
-void FriendChoiceWindow::Bind(Callback<void()> send, Callback<void()> cancel) {
+void FriendChoiceWindow::BindButtons(Callback<void()> send, Callback<void()> cancel) {
   OnTap("Mask/BtnOk", send);
   OnTap("Mask/BtnCancel", cancel);
   OnTap("Mask/BtnClose", cancel);

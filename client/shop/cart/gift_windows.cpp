@@ -47,7 +47,7 @@ void GiftGiving::OnOpen(Args param) {
   SCRIPTED(GiftGiving, OnOpen, param);
   gifttype = param.Get<int>(0);
   if (gifttype == kCart)
-    TakeSelection(param[1]);
+    SetSelection(param[1]);
   else
     giftzhekouid = param.Get<int>(1);
   InitUI();
@@ -62,7 +62,7 @@ void GiftGiving::OnClose() {
 
 void GiftGiving::InitUI() {
   SCRIPTED(GiftGiving, InitUI);
-  Bind({this, &GiftGiving::OnClickGiftGiving}, {this, &GiftGiving::OnClickCloseGiftGivingUI});
+  BindButtons({this, &GiftGiving::OnClickGiftGiving}, {this, &GiftGiving::OnClickCloseGiftGivingUI});
 }
 
 void GiftGiving::UpdateCart(bool repos) {
@@ -135,7 +135,7 @@ void AskForGift::OnInit() {
 
 void AskForGift::OnOpen(Args param) {
   SCRIPTED(AskForGift, OnOpen, param);
-  TakeSelection(param[0]);
+  SetSelection(param[0]);
   InitUI();
   if (Node* overlay = TopUI::Instance().node) trottingHorseLamp = overlay->GetInChildren<TrottingHorseLamp>();
   if (trottingHorseLamp && !trottingHorseLamp->Visible()) trottingHorseLamp = nullptr;  // nothing to restore
@@ -150,7 +150,7 @@ void AskForGift::OnClose() {
 
 void AskForGift::InitUI() {
   SCRIPTED(AskForGift, InitUI);
-  Bind({this, &AskForGift::OnClickAskForGift}, {this, &AskForGift::OnClickCloseAskGiftUI});
+  BindButtons({this, &AskForGift::OnClickAskForGift}, {this, &AskForGift::OnClickCloseAskGiftUI});
 }
 
 void AskForGift::OnClickAskForGift() {

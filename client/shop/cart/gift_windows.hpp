@@ -24,8 +24,8 @@ class FriendChoiceWindow : public UIWindow {
   virtual void UpdateCart(bool repos);
 
  protected:
-  void Bind(Callback<void()> send, Callback<void()> cancel);
-  void TakeSelection(const Value& value);
+  void BindButtons(Callback<void()> send, Callback<void()> cancel);
+  void SetSelection(const Value& value);
   void Finish();  // the cart was sent to the friend
   virtual int& Chosen() = 0;
 

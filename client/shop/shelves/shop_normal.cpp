@@ -25,7 +25,7 @@ namespace {
 constexpr int kNothingLikeThat = 270;
 constexpr int kSecondTabs = 10;
 
-int FirstOn(const std::vector<Ref<Toggle>>& tabs) {
+int FirstSelectedTab(const std::vector<Ref<Toggle>>& tabs) {
   auto found = std::ranges::find_if(tabs, [](auto& tab) { return tab->Value(); });
   return found == tabs.end() ? -1 : static_cast<int>(found - tabs.begin());
 }
@@ -100,7 +100,7 @@ void ShopNormal::DoChangePage(TraceWindowType inittype) {
 
 void ShopNormal::OnSwitchFistClassification() {
   SCRIPTED(ShopNormal, OnSwitchFistClassification);
-  const int chosen = FirstOn(firstClassification);
+  const int chosen = FirstSelectedTab(firstClassification);
   if (chosen < 0 || chosen == _SelectFrist) return;
   _SelectFrist = chosen;
   _SelectSecond = 0;
@@ -122,7 +122,7 @@ void ShopNormal::OnSwitchFistClassification() {
 
 void ShopNormal::OnSwitchSecondClassification() {
   SCRIPTED(ShopNormal, OnSwitchSecondClassification);
-  const int chosen = FirstOn(secondClassification);
+  const int chosen = FirstSelectedTab(secondClassification);
   if (chosen < 0 || chosen == _SelectSecond) return;
   _SelectSecond = chosen;
   UpdateShopItems(true);
@@ -169,7 +169,7 @@ void ShopNormal::ShowFineShopItems(Entries list, bool repos) {
   shopItemsRoot->SetActive(false);
   fineShopItemsRoot->SetActive(true);
   auto* cells = fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>();
-  const auto reads = cells->GetReading();
+  const auto reads = cells->GetScrollPosition();
   Fill(*cells, *_ShopFineItem, list, [this](Node* cell, Value data) {
     const Ref<ShopItemInfo> info = cell->Get<ShopItemInfo>();
     if (!std::ranges::count(_ShopFineItemInfos, info)) _ShopFineItemInfos.push_back(info);

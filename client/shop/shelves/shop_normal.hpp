@@ -10,7 +10,7 @@ class ShopItemInfo;
 class ShopWindow;
 
 // The shelves of a shop window: two rows of tabs, the search, and the page of cells.
-class ShopNormal : public LuaBehaviour, public SavesState {
+class ShopNormal : public LuaBehaviour, public RestorableComponent {
  public:
   using Entries = ShopDataManager::Entries;
 

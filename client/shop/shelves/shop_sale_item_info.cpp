@@ -152,7 +152,7 @@ void ShopSaleItemInfo::onBuyClicked() {
   const auto money = _ShopData->moneytype == MONEYTYPE::MCASH ? CostType::Diamond : CostType::Gold;
   Box::Ask("shop_sale",
            Format(Helper::GetLanguage("shop_buy_offer"), _ItemData->Name,
-                  Prices::InWords(money, _ShopData->moneycost)),
+                  Prices::PriceText(money, _ShopData->moneycost)),
            {this, &ShopSaleItemInfo::OnConfirmed});
 }
 

@@ -99,7 +99,7 @@ void DrawnShopWindow::OnMysteryShopInfoRes(const Bytes& ms) {
   ShopIds = answer->pid;
   BuyStatus.assign(answer->bought.begin(), answer->bought.end());
   BuyStatus.resize(ShopIds.size(), true);  // without a flag: not for sale
-  TakeRefreshCost(answer->gcash);
+  SetRefreshCost(answer->gcash);
   UpdateUI();
 }
 
@@ -191,7 +191,7 @@ void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {
   RequestMysteryShopInfo();
   AliCollection::consumeCoins(Helper::GetLanguage(reports.refresh), Helper::GetLanguage(reports.coins),
                               kReportedRefreshCost);
-  if (answer->nextgcash) TakeRefreshCost(answer->nextgcash);  // otherwise it comes with the offers
+  if (answer->nextgcash) SetRefreshCost(answer->nextgcash);  // otherwise it comes with the offers
 }
 
 // The mystery shop
@@ -206,7 +206,7 @@ void MysteryShopWindow::InitElement() {
   TopUI::Instance().Show({TopName::Riches, TopName::Tip});
 }
 
-void MysteryShopWindow::TakeRefreshCost(int cost) { ShowRefreshCost(RefreshCost = cost); }
+void MysteryShopWindow::SetRefreshCost(int cost) { ShowRefreshCost(RefreshCost = cost); }
 
 void MysteryShopWindow::OnRefresh() {
   SCRIPTED(MysteryShopWindow, OnRefresh);
@@ -229,12 +229,12 @@ void PartyDanceShopWindow::InitElement() {
     if (const auto bar = Riches::Instance()) bar->OnGoldClick();
   });
   OnTap("Mask/Riches/Riches/PartyCoin/Button", {this, &PartyDanceShopWindow::OnPartyCoin});
-  Listen<CS_PacketUserinfoSelfRes>({this, &PartyDanceShopWindow::ShowRiches});
-  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { ShowRiches(); });
-  ShowRiches();
+  Listen<CS_PacketUserinfoSelfRes>({this, &PartyDanceShopWindow::ShowBalance});
+  Listen(MH_RoleInfo, MA_Refresh, [this](Args) { ShowBalance(); });
+  ShowBalance();
 }
 
-void PartyDanceShopWindow::ShowRiches(const Bytes&) {
+void PartyDanceShopWindow::ShowBalance(const Bytes&) {
   const auto self = RoleManager::Instance().SelfData();
   for (auto [label, amount] : {std::pair("Mask/Riches/Riches/PartyCoin/Label", self->PartyDanceCoin),
                                {"Mask/Riches/Riches/Gold/Label", self->Gold},

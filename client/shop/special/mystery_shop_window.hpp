@@ -30,16 +30,16 @@ class DrawnShopWindow : public UIWindow {
   void OnMysteryShopRefresh(const Bytes& ms);
 
  protected:
-  struct Reports {  // for analytics: a tag, and text ids
+  struct AnalyticsTexts {  // for analytics: a tag, and text ids
     const char* tag;
     int place, refresh, coins;
   };
-  explicit DrawnShopWindow(Reports reports) : reports(reports) {}
-  virtual void TakeRefreshCost(int) {}
+  explicit DrawnShopWindow(AnalyticsTexts reports) : reports(reports) {}
+  virtual void SetRefreshCost(int) {}
   void ShowRefreshCost(int cost);
 
  private:
-  Reports reports;
+  AnalyticsTexts reports;
   Payment payment;  // pays for an item or a redraw
 };
 
@@ -51,7 +51,7 @@ class MysteryShopWindow : public DrawnShopWindow {
   void OnRefresh() override;
 
  private:
-  void TakeRefreshCost(int cost) override;
+  void SetRefreshCost(int cost) override;
 };
 
 // Offers for party coins, with the player's balance.
@@ -63,5 +63,5 @@ class PartyDanceShopWindow : public DrawnShopWindow {
   void OnPartyCoin();  // implemented in Lua
 
  private:
-  void ShowRiches(const Bytes& = {});
+  void ShowBalance(const Bytes& = {});
 };

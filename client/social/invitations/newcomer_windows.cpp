@@ -32,7 +32,7 @@ std::shared_ptr<InviteTaskInfo> TaskOf(int id) {
   return nullptr;
 }
 
-std::shared_ptr<Texture> AnyOf(const std::vector<std::string>& pictures) {
+std::shared_ptr<Texture> LoadRandomPicture(const std::vector<std::string>& pictures) {
   const auto& name = pictures[static_cast<std::size_t>(Random(0, static_cast<int>(pictures.size())))];
   return Common::ResourceLoader::Load<Texture>(
       PathManager::Instance().GetUIPrefabPath("LoadingTexture/" + name));
@@ -169,8 +169,9 @@ void InviteNaiveBoyWindow::setRandomBg() {
   std::vector<std::string> pictures;
   for (auto row : DataManager::Instance()._loadingBGDatas->GetUnits())
     if (row->type == kPosterPictures) pictures.push_back(row->icon);
-  auto picture = pictures.empty() ? AnyOf({"loading_0.png", "loading_1.png"}) : AnyOf(pictures);
-  if (!picture && !pictures.empty()) picture = AnyOf(pictures);
+  auto picture =
+      pictures.empty() ? LoadRandomPicture({"loading_0.png", "loading_1.png"}) : LoadRandomPicture(pictures);
+  if (!picture && !pictures.empty()) picture = LoadRandomPicture(pictures);
   _bg->SetTexture(picture);
 }
 

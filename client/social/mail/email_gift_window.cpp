@@ -40,7 +40,7 @@ std::vector<BagData> GoodsOf(const PacketNoteInfoLite& note) {
 }
 
 // Replaces sets by their parts that suit the player.
-std::vector<BagData> Unpacked(const std::vector<BagData>& goods) {
+std::vector<BagData> UnpackSets(const std::vector<BagData>& goods) {
   auto& items = ItemDataManager::Instance();
   std::vector<BagData> parts;
   for (auto& good : goods) {
@@ -82,7 +82,7 @@ void EmailGiftWindow::OnClose() {
 
 void EmailGiftWindow::onEmailReadRes(const Bytes& ms) {
   SCRIPTED(EmailGiftWindow, onEmailReadRes, ms);
-  if (!TakeAnswer(ms)) return;
+  if (!StoreAnswer(ms)) return;
   if (!Helper::CheckServerErrorCode(readRes->res)) return OnClickCloseEmailText(nullptr);
   FillEmailReward();
 }
@@ -104,7 +104,7 @@ void EmailGiftWindow::FillEmailText() {
                     request = Path(kRequestArea);
   GetChild(Path("EmailContent/Send"))->SetActive(!nick.empty());
   GetChildComponent<Label>(Path("EmailContent/Send/sendTo/name"))->SetText(nick);
-  ShowWords(Format("{0}/Content/contentlab", IsRequest() ? kRequestArea : kGiftArea));
+  ShowLetterText(Format("{0}/Content/contentlab", IsRequest() ? kRequestArea : kGiftArea));
   OneCost = GetChild(request + "/OneCost");
   DoubleCost = GetChild(request + "/Cost");
   gold = GetChild(request + "/OneCost/gold");
@@ -117,7 +117,7 @@ void EmailGiftWindow::FillEmailText() {
 
 void EmailGiftWindow::FillAskForItem(Node* area) {
   SCRIPTED(EmailGiftWindow, FillAskForItem, area);
-  const auto goods = Unpacked(GoodsOf(*readRes->noteinfo));
+  const auto goods = UnpackSets(GoodsOf(*readRes->noteinfo));
   for (std::size_t i = 0; i < kSlots; ++i) {
     Node* slot = area->Need(Format("Item{0}", i + 1));
     slot->SetActive(i < goods.size());

@@ -21,7 +21,7 @@ void ReadingWindow::OnOpen(Args pars) {
   });
 }
 
-bool ReadingWindow::TakeAnswer(const Bytes& ms) {
+bool ReadingWindow::StoreAnswer(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketNoteReadRes>(ms);
   if (answer->noteid != emailId) return false;
   if (!answer->noteinfo) answer->noteinfo = std::make_shared<PacketNoteInfoLite>();
@@ -29,7 +29,7 @@ bool ReadingWindow::TakeAnswer(const Bytes& ms) {
   return true;
 }
 
-void ReadingWindow::ShowWords(std::string_view contentLabel) {
+void ReadingWindow::ShowLetterText(std::string_view contentLabel) {
   auto& mail = EmailManager::Ins();
   GetChildComponent<Label>(Path("EmailContent/SendTitle/title/titlelab"))
       ->SetText(mail.GetTileByNoteInfo(readRes->noteinfo));
@@ -44,13 +44,13 @@ void EmailTextWindow::OnInit() {
 
 void EmailTextWindow::onEmailReadRes(const Bytes& ms) {
   SCRIPTED(EmailTextWindow, onEmailReadRes, ms);
-  if (!TakeAnswer(ms)) return;
+  if (!StoreAnswer(ms)) return;
   if (!Helper::CheckServerErrorCode(readRes->res)) {  // expired while the mailbox was open
     LogError("read email failed! " + NameOf(readRes->res));
     return OnClickCloseEmailText(nullptr);
   }
   EmailManager::Ins().SetReadFlagById(emailId);
-  ShowWords("EmailContent/Content/contentlab");
+  ShowLetterText("EmailContent/Content/contentlab");
   SetBtnStatus();
 }
 

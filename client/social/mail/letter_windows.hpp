@@ -15,8 +15,8 @@ class ReadingWindow : public UIWindow {
 
  protected:
   static std::string Path(std::string_view child);
-  bool TakeAnswer(const Bytes& ms);  // false for another letter's answer
-  void ShowWords(std::string_view contentLabel);
+  bool StoreAnswer(const Bytes& ms);  // false for another letter's answer
+  void ShowLetterText(std::string_view contentLabel);
 };
 
 // A letter without attachments. OK deletes it.

@@ -105,7 +105,7 @@ void PersonalGift::RefreshUI() {
 
 void PersonalGift::sendMineGiftReq() {
   SCRIPTED(PersonalGift, sendMineGiftReq);
-  if (!std::exchange(sendMineMsgOnce, true) || !IsKnown()) Client::Send<Qm::CS_PacketItemPresentLogReq>();
+  if (!std::exchange(sendMineMsgOnce, true) || !HasLoaded()) Client::Send<Qm::CS_PacketItemPresentLogReq>();
   UpdateGifts();
 }
 
@@ -138,12 +138,12 @@ void PersonalGift::UpdateGifts() {
   SCRIPTED(PersonalGift, UpdateGifts);
   const auto gifts = Gifts();
   mHasGift->SetActive(!gifts.empty());
-  mNoGift->SetActive(gifts.empty() && IsKnown());
+  mNoGift->SetActive(gifts.empty() && HasLoaded());
   if (std::exchange(shown, gifts) == gifts) return;
   const bool wasShown = mData && std::exchange(shownPlayer, mData->ID) == mData->ID;
   for (auto& entry : std::exchange(mGiftList, {})) DestroyNow(entry->GetRoot());
   for (auto& shelf : std::exchange(mGiftList1, {})) DestroyNow(shelf.get());
-  for (auto& gift : gifts) mGiftList.emplace_back(ItemOn(AddCopy(*mGiftItem, *mGrid)))->setData(gift);
+  for (auto& gift : gifts) mGiftList.emplace_back(MakeItem(AddCopy(*mGiftItem, *mGrid)))->setData(gift);
   mGrid->Reposition();
   if (mGrid1) {
     for (std::size_t i = 0; i < gifts.size(); i += kOnAShelf)

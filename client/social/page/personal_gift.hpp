@@ -43,8 +43,8 @@ class PersonalGift : public ChildWindow {
 
  private:
   virtual std::vector<GiftDef> Gifts() const;
-  virtual bool IsKnown() const { return !isMine || hasCome; }
-  virtual std::unique_ptr<GiftItem> ItemOn(Node* root) const { return std::make_unique<GiftItem>(root); }
+  virtual bool HasLoaded() const { return !isMine || hasCome; }
+  virtual std::unique_ptr<GiftItem> MakeItem(Node* root) const { return std::make_unique<GiftItem>(root); }
   bool hasCome = false;  // the own log
   std::vector<std::unique_ptr<GiftItem>> mGiftList;
   std::vector<Ref<Node>> mGiftList1;

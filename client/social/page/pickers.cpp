@@ -48,7 +48,7 @@ void SelectBrithdayWindow::OnOpen(Args pars) {
   Fill(m_Year, kFirstYear, ThisYear(), m_SelectDate.year);
   Fill(m_Month, 1, kMonths, m_SelectDate.month);
   m_LabelDate = GetChildComponent<Label>("Mask/Background/Panel/LabelDate");
-  FitDays();
+  UpdateDays();
   OnTap("Mask/Background/Button_OK", {this, &SelectBrithdayWindow::OnClickOK});
   OnTap("Mask/Background/Button_Cancel", {this, &SelectBrithdayWindow::OnClickCancel});
   StartUpdate();
@@ -60,7 +60,7 @@ bool SelectBrithdayWindow::OnUpdate(float seconds) {
   return false;
 }
 
-void SelectBrithdayWindow::FitDays() {
+void SelectBrithdayWindow::UpdateDays() {
   const int days = static_cast<int>(unsigned{(MonthOf(m_SelectDate) / calendar::last).day()});
   m_SelectDate.day = std::clamp(m_SelectDate.day, 1, days);
   Fill(m_Day, 1, days, m_SelectDate.day);
@@ -70,13 +70,13 @@ void SelectBrithdayWindow::FitDays() {
 void SelectBrithdayWindow::OnSelectYear(Value text) {
   SCRIPTED(SelectBrithdayWindow, OnSelectYear, text);
   m_SelectDate.year = NumberIn(text);
-  FitDays();
+  UpdateDays();
 }
 
 void SelectBrithdayWindow::OnSelectMonth(Value text) {
   SCRIPTED(SelectBrithdayWindow, OnSelectMonth, text);
   m_SelectDate.month = NumberIn(text);
-  FitDays();
+  UpdateDays();
 }
 
 void SelectBrithdayWindow::OnSelectDay(Value text) {

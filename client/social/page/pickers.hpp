@@ -24,7 +24,7 @@ class SelectBrithdayWindow : public UIWindow {
   CalendarDate m_SelectDate;
 
  private:
-  void FitDays();
+  void UpdateDays();
   void Leave(bool picked);
   RollBorad m_Year, m_Month, m_Day;
 };

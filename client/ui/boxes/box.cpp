@@ -39,7 +39,7 @@ bool Ask(const Text& title, const Text& question, OnBoolChange answer, const But
                                                     buttons.no.words, buttons.isGain});
 }
 
-bool AskWithin(int seconds, const Text& question, OnBoolChange answer) {
+bool AskWithCountdown(int seconds, const Text& question, OnBoolChange answer) {
   return UIManager::OpenWindow("MessageBoxCountDownWindow", {question.words, seconds, answer});
 }
 

@@ -24,7 +24,7 @@ struct Buttons {  // Default: OK and Cancel. A labelled `yes` is coral, as a war
 // `title` names the topic. False if another box is open: then nothing is asked.
 bool Ask(const Text& title, const Text& question, VoidCallBack yes, const Buttons& buttons = {});
 bool Ask(const Text& title, const Text& question, OnBoolChange answer, const Buttons& buttons = {});
-bool AskWithin(int seconds, const Text& question, OnBoolChange answer);  // answers yes after `seconds`
+bool AskWithCountdown(int seconds, const Text& question, OnBoolChange answer);  // answers yes after `seconds`
 
 // Above all other windows.
 void TellOnTop(const Text& text, VoidCallBack then);

@@ -172,7 +172,7 @@ std::vector<std::string> MessageBoxWindowEquipmentWarning::unsupportdevices{"Fly
 
 void MessageBoxWindowEquipmentWarning::CheckEquipentSupport() {
   SCRIPTED_STATIC(MessageBoxWindowEquipmentWarning, CheckEquipentSupport);
-  Guarded("the device check", [] {
+  RunGuarded("the device check", [] {
     const std::string system = Device::SystemName();
     for (const std::string& device : unsupportdevices)
       if (system.find(device) != system.npos) {
@@ -217,7 +217,7 @@ static std::int64_t Ticks() { return static_cast<std::int64_t>(Time::Real() * 1e
 void QuitAppWindow::Ask() {
   const auto window = Qm::UIManager::GetWindow<QuitAppWindow>();
   const bool isOpen = window && window->IsOpen();
-  if (!SecondTaps::WouldKeyCount(isOpen ? window->Root.get() : nullptr)) return;
+  if (!SecondTaps::IsKeyPressAccepted(isOpen ? window->Root.get() : nullptr)) return;
   if (!isOpen) {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();

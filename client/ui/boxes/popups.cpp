@@ -31,12 +31,12 @@ void PopupMenuWindow::OnInit() {
   _grid = GetChildComponent<Grid>("Container/BL/BG/Grid");
   _buttonPfb = GetChild("Container/BL/BG/Grid/Button");
   _bgHeight = _background->Height();
-  OnTap("Container", {this, &PopupMenuWindow::OnBeside});
-  ListenerOf("Container")->onPress.Set({this, &PopupMenuWindow::OnBesidePress});
+  OnTap("Container", {this, &PopupMenuWindow::OnTapBeside});
+  ListenerOf("Container")->onPress.Set({this, &PopupMenuWindow::OnPressBeside});
 }
 
-void PopupMenuWindow::OnBeside(Node*) { Qm::UIManager::CloseWindow(Name(), true); }
-void PopupMenuWindow::OnBesidePress(Node* container, bool) { OnBeside(container); }
+void PopupMenuWindow::OnTapBeside(Node*) { Qm::UIManager::CloseWindow(Name(), true); }
+void PopupMenuWindow::OnPressBeside(Node* container, bool) { OnTapBeside(container); }
 
 void PopupMenuWindow::OnOpen(Args pars) {
   SCRIPTED(PopupMenuWindow, OnOpen, pars);
@@ -136,7 +136,7 @@ void AutoHide::ResetTime() {
 Routine AutoHide::Count() {
   for (ResetTime(); mTime >= 1; --mTime) co_await Seconds(1);
   node->SetActive(false);
-  node->TellUp("AutoHide");
+  node->TellParents("AutoHide");
 }
 
 void AutoRotate::Update() {

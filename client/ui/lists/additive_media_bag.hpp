@@ -58,7 +58,7 @@ class AdditiveMediaBag {
     datas.insert(datas.begin() + before, items.begin(), items.end());
     shown.insert(shown.begin() + std::min<std::ptrdiff_t>(before, std::ssize(shown)), items.begin(),
                  items.end());
-    Arrange();
+    SortShown();
   }
 
   void AddDataToEnd(const T& item) {
@@ -68,7 +68,7 @@ class AdditiveMediaBag {
       ++pages[pages.size() > 1 && pages.back() == 0 ? pages.size() - 2 : pages.size() - 1];
     datas.push_back(item);
     shown.push_back(item);
-    Arrange();
+    SortShown();
   }
 
   void AddDataToBegin(const T& item) {
@@ -79,7 +79,7 @@ class AdditiveMediaBag {
       ++pages[0];
     datas.insert(datas.begin(), item);
     shown.insert(shown.begin(), item);
-    Arrange();
+    SortShown();
   }
 
   // Removes the first item for which condition(probe, item) holds.
@@ -133,7 +133,7 @@ class AdditiveMediaBag {
     pages[0] = 1;
     pages.push_back(0);
   }
-  void Arrange() {
+  void SortShown() {
     if (cmpfun) Sort(shown, cmpfun);
   }
 

@@ -19,7 +19,7 @@ bool UpdateHelp::OnUpdate(float seconds) {
   if (destroyed) return true;
   Apply();
   for (std::size_t i = 0; i < callbacks.size(); ++i)
-    Guarded("a list's update", [&] { callbacks[i](seconds); });
+    RunGuarded("a list's update", [&] { callbacks[i](seconds); });
   Apply();
   return callbacks.empty();
 }

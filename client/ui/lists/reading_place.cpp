@@ -92,7 +92,7 @@ ReadingPlace::ReadingPlace(ScrollView& view) : left(LookOf(view)) {
   if (const auto list = ScrollList::Of(view))
     back = [place = list->GetProgress()](ScrollView& again) { ScrollList::Of(again)->SetProgress(place); };
   else if (const auto loop = view.node->Get<UIScrollViewLoop>())
-    back = [place = loop->GetReading()](ScrollView& again) {
+    back = [place = loop->GetScrollPosition()](ScrollView& again) {
       again.node->Need<UIScrollViewLoop>()->ScrollTo(place);
     };
   else

@@ -63,7 +63,7 @@ void UIScrollViewLoop::LayOut() {
   }
 }
 
-float UIScrollViewLoop::BelowTop(const Item& item) const {
+float UIScrollViewLoop::DistanceBelowTop(const Item& item) const {
   const Vector4 view = scrollView->GetPanel()->FinalClip();
   const Rect own = Widget::BoundsOf(item->itemObj.get(), scrollView->node).value_or(Rect{});
   return view.y + view.w / 2 - own.y - own.height;
@@ -79,10 +79,10 @@ float UIScrollViewLoop::WithinEnds(const Item& item, float below) const {
   return std::min(std::max(below, panel->ViewSize().y - soft - under), soft + above);
 }
 
-UIScrollViewLoop::Reading UIScrollViewLoop::GetReading() const {
+UIScrollViewLoop::Reading UIScrollViewLoop::GetScrollPosition() const {
   Reading reads;
   for (auto& item : itemsList) {
-    reads = {item->dataIndex, BelowTop(item)};
+    reads = {item->dataIndex, DistanceBelowTop(item)};
     if (reads.below + item->widget->LocalSize().y / 2 > 0) break;
   }
   return reads;
@@ -105,7 +105,7 @@ void UIScrollViewLoop::ScrollTo(Reading place) {
     read = itemsList.insert(itemsList.end(), first);
   }
   scrollView->StopMoving();
-  scrollView->MoveBy({0, BelowTop(*read) - WithinEnds(*read, place.below)});
+  scrollView->MoveBy({0, DistanceBelowTop(*read) - WithinEnds(*read, place.below)});
 }
 
 void UIScrollViewLoop::Update() {

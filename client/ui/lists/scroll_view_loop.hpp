@@ -38,7 +38,7 @@ class UIScrollViewLoop : public LuaBehaviour {
     int item = 0;
     float below = 0;
   };
-  Reading GetReading() const;
+  Reading GetScrollPosition() const;
   void ScrollTo(Reading place);
   int Count() const { return static_cast<int>(datasList.size()); }
   void Update() override;
@@ -49,7 +49,7 @@ class UIScrollViewLoop : public LuaBehaviour {
   Vector2 PlaceInGrid(int index) const;
   void Fill(const Item& item, int index);
   void PlaceBeside(const Item& item, const Item& neighbour, float direction);
-  float BelowTop(const Item& item) const;
+  float DistanceBelowTop(const Item& item) const;
   float WithinEnds(const Item& item, float below) const;
   void ReleaseItem(const Item& item);
   void Name(const Item& item);

@@ -7,7 +7,7 @@
 void ArrangeRows(Maybe<Node> layout);  // with the grid or table of `layout`, if any
 
 template <class Row>
-Row RowOn(Node* copy) {
+Row WrapRow(Node* copy) {
   if constexpr (std::is_same_v<Row, Ref<Node>>)
     return Row(copy);
   else
@@ -25,7 +25,7 @@ Row RowOn(Node* copy) {
 // node and keep it as m_Root; `make` replaces that constructor. `fill` may also take the entry's index.
 template <class Row, class Entries, class Fill, class Make = Row (*)(Node*)>
 void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const Fill& fill,
-              Node* layout = nullptr, const Make& make = RowOn<Row>) {
+              Node* layout = nullptr, const Make& make = WrapRow<Row>) {
   constexpr bool areNodes = std::is_same_v<Row, Ref<Node>>;
   auto show = [&](std::size_t i, bool on) {
     Node* node;

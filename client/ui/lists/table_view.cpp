@@ -73,7 +73,7 @@ Maybe<ScrollList> ScrollList::Of(const ScrollView& view) {
 }
 
 void ScrollList::Destroy() {
-  Guarded("the end of a list", [this] {
+  RunGuarded("the end of a list", [this] {
     if (auto* ticking = host.get()) ticking->DettachUpdate({this, &ScrollList::CheckAllChatState});
   });
   host = nullptr;
@@ -113,7 +113,7 @@ int ScrollList::RowAt(float height) {
 
 void ScrollList::Recycle() {
   while (!elementList.empty()) {
-    elementList.back()->offsetBefore = static_cast<float>(Top(elementList.back()->slot)) - Scrolled();
+    elementList.back()->offsetBefore = static_cast<float>(Top(elementList.back()->slot)) - ScrolledDistance();
     elementList.back()->setShow(false);
     freeelementList.push_back(std::move(elementList.back()));
     elementList.pop_back();
@@ -135,11 +135,11 @@ void ScrollList::setData(int rows, Args params) {
   Take(rows, std::move(params));
   const float view = panel->FinalClip().w;
   for (int row = 0, last = RowAt(view); row <= last; ++row) Show(row);
-  if (static_cast<float>(Height()) <= view) ReachBottom();
+  if (static_cast<float>(Height()) <= view) OnBottomReached();
   panel->SetDirty();
   scrollview->InvalidateBounds();
   scrollview->ResetPosition();
-  ShowBar();
+  UpdateScrollBar();
 }
 
 void ScrollList::Refill(int rows, Args params, bool keepsPlace) {
@@ -160,7 +160,7 @@ std::vector<std::int64_t> ScrollList::EntriesIn(int row) const {
 auto ScrollList::UnmovedCell(int row) -> Cells::iterator {
   if (!numberOf || freeelementList.empty()) return freeelementList.end();
   const auto entries = EntriesIn(row);
-  const float at = static_cast<float>(Top(row)) - Scrolled();
+  const float at = static_cast<float>(Top(row)) - ScrolledDistance();
   return std::ranges::find_if(freeelementList, [&](auto& cell) {
     return cell->entries == entries && std::abs(cell->offsetBefore - at) < 1;
   });
@@ -187,12 +187,12 @@ void ScrollList::Show(int row) {
   ListRows::Refill(cell->root.get(), [&] { cell->update(); });
 }
 
-float ScrollList::Scrolled() const { return panelheightfix - panel->FinalClip().y; }
+float ScrollList::ScrolledDistance() const { return panelheightfix - panel->FinalClip().y; }
 
 // Shows the rows in view and one more at each side, for fast scrolling.
 void ScrollList::CheckAllChatState(Value) {
-  ShowBar();
-  const float view = panel->FinalClip().w, scrolled = Scrolled();
+  UpdateScrollBar();
+  const float view = panel->FinalClip().w, scrolled = ScrolledDistance();
   int first = 0, end = totalcellnum;
   if (view < static_cast<float>(Height())) {
     end = std::min(RowAt(scrolled + view) + 2, totalcellnum);
@@ -221,10 +221,10 @@ void ScrollList::CheckAllChatState(Value) {
     if (missing(row) && UnmovedCell(row) != freeelementList.end()) Show(row);
   for (int row = first; row < end; ++row)
     if (missing(row)) Show(row);  // in any free cell
-  if (end == totalcellnum) ReachBottom();
+  if (end == totalcellnum) OnBottomReached();
 }
 
-void ScrollList::ReachBottom() {
+void ScrollList::OnBottomReached() {
   if (std::exchange(bottomReached, true)) return;
   if (enterbottomdownEvent) enterbottomdownEvent();
 }
@@ -246,7 +246,7 @@ Progress ScrollList::GetProgress() {
   SCRIPTED(ScrollList, GetProgress);
   Progress place{scrollview->node->LocalPosition(), panel->ClipOffset(), {}};
   if (place.paneloffset != returnTarget.paneloffset) returnTarget = {};  // was scrolled
-  const float top = Scrolled(), end = top + panel->FinalClip().w;
+  const float top = ScrolledDistance(), end = top + panel->FinalClip().w;
   for (auto& cell : elementList) {
     const auto begins = static_cast<float>(Top(cell->slot)), ends = static_cast<float>(Top(cell->slot + 1));
     if (ends <= top || begins >= end) continue;
@@ -267,7 +267,7 @@ std::optional<float> ScrollList::MovementSince(const Progress& place) {
   for (int i = 0; i < totalcellnum * entriesInRow && moves.size() < place.read.size(); ++i) {
     const auto read = std::ranges::find(place.read, numberOf(i), &std::pair<std::int64_t, float>::first);
     if (read == place.read.end()) continue;
-    moves.push_back(static_cast<float>(Top(i / entriesInRow)) - Scrolled() - read->second);
+    moves.push_back(static_cast<float>(Top(i / entriesInRow)) - ScrolledDistance() - read->second);
   }
   if (moves.empty()) return std::nullopt;
   std::ranges::sort(moves, {}, [](float move) { return std::abs(move); });
@@ -281,7 +281,7 @@ std::optional<float> ScrollList::MovementSince(const Progress& place) {
 void ScrollList::SetProgress(Progress progress) {
   SCRIPTED(ScrollList, SetProgress, progress);
   scrollview->MoveBy({0, panel->ClipOffset().y - progress.paneloffset.y});
-  const bool isAtTop = Scrolled() <= 0;  // show what is new
+  const bool isAtTop = ScrolledDistance() <= 0;  // show what is new
   const auto moved = isAtTop ? std::nullopt : MovementSince(progress);
   scrollview->MoveBy({0, moved.value_or(0)});
   CheckAllChatState();
@@ -308,21 +308,21 @@ void ScrollList::setProgressBar(ProgressBar* bar) {
     scrollview->verticalBar = nullptr;  // the bar would count only the rows that exist
   progressBar->onChange.Add({this, &ScrollList::OnBarMoved});
   if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar)) defaultBarSize = scrollBar->BarSize();
-  ShowBar();
+  UpdateScrollBar();
 }
 
 void ScrollList::OnBarMoved() {
   const float range = static_cast<float>(Height()) - panel->FinalClip().w;
   if (showingBar || range <= 0) return;
-  scrollview->MoveBy({0, progressBar->Value() * range - Scrolled()});
+  scrollview->MoveBy({0, progressBar->Value() * range - ScrolledDistance()});
   CheckAllChatState();
 }
 
-void ScrollList::ShowBar() {
+void ScrollList::UpdateScrollBar() {
   if (!progressBar || showingBar) return;
   showingBar = true;
   const auto whole = static_cast<float>(Height());
-  const float view = panel->FinalClip().w, scrolled = Scrolled();
+  const float view = panel->FinalClip().w, scrolled = ScrolledDistance();
   const bool shown = totalcellnum > 0 && view <= whole;
   progressBar->node->SetActive(shown);
   if (!shown) return void(showingBar = false);

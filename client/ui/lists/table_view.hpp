@@ -85,12 +85,12 @@ class ScrollList : public Object {
   void Recycle();
   void Show(int row);
   void CheckAllChatState(Value = {});
-  void ReachBottom();
-  void ShowBar();
+  void OnBottomReached();
+  void UpdateScrollBar();
   void OnBarMoved();  // called while a finger moves the bar
   void OnDragStarted();
   void OnStoppedMoving();
-  float Scrolled() const;
+  float ScrolledDistance() const;
   std::optional<float> MovementSince(const Progress& place);
 
   Ref<ScrollView> scrollview;

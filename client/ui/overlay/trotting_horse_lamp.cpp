@@ -23,7 +23,7 @@ namespace {
 constexpr float kTextY = -4;
 
 // The next message's style, or none.
-std::shared_ptr<Qm::BannerInfo> RowOfMessage() {
+std::shared_ptr<Qm::BannerInfo> FindMessageStyle() {
   using enum Qm::HENGFU_TYPE;
   const auto type = static_cast<Qm::HENGFU_TYPE>(TopUI::BannerType);
   const bool byItem = TopUI::BannerId && type != HENGFU_SYSTEM_MARRIAGE;
@@ -100,7 +100,7 @@ void TrottingHorseLamp::UpdateContent() {
   if (!pending) return SetVisible(false);
   mCurrentContent = pending->_msg;
   pending.reset();
-  const auto row = RowOfMessage();
+  const auto row = FindMessageStyle();
   if (!row) return;
 
   auto color = [](const std::string& text) {

@@ -72,7 +72,7 @@ MoveInterface::MoveInterface(Node* panel, ChatInfo::ChatWindowUpdate* host)
 }
 
 MoveInterface::~MoveInterface() {
-  Guarded("the end of a moving panel", [this] {
+  RunGuarded("the end of a moving panel", [this] {
     if (auto* ticking = host.get()) ticking->DettachUpdate({&mover, &MoveHelper::update});
   });
 }

@@ -78,7 +78,7 @@ void RollBorad::Turn(float by) {
   Place();
 }
 
-void RollBorad::KeepMoving() {
+void RollBorad::EnsureLeastSpeed() {
   if (std::abs(speed) < kLeastSpeed) speed = speed > 0 ? kLeastSpeed : -kLeastSpeed;
 }
 
@@ -95,7 +95,7 @@ bool RollBorad::Step() {
   if (std::abs(speed) > kLeastSpeed) {
     Turn(step);
     speed -= speed > 0 ? kSlowDown : -kSlowDown;
-    KeepMoving();
+    EnsureLeastSpeed();
     return true;
   }
   // Stops at the next entry, even if the step would pass it.
@@ -129,7 +129,7 @@ void RollBorad::OnPress(Node*, bool down) {
   if (dragged == 0 || entries.empty()) return;
   const auto held = static_cast<float>(Time::Real() - pressed);
   speed = held < 0.3f ? dragged / std::max(held, 0.001f) : std::round(m_RollPos) > m_RollPos ? 1.0f : -1.0f;
-  KeepMoving();
+  EnsureLeastSpeed();
   rolling = true;
 }
 

@@ -28,7 +28,7 @@ class RollBorad : public Object {
   void Turn(float by);
   void Place();
   void Settle(int index);
-  void KeepMoving();
+  void EnsureLeastSpeed();
 
   Ref<Node> original;
   MethodCallback2 selected;

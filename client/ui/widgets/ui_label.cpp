@@ -29,14 +29,14 @@ static const bool hasTexts = Template::SetTextLookup(Helper::GetLanguage);
 void UILabel::SetText(const std::string& value) {
   SCRIPTED(UILabel, SetText, value);
   if (value == Text()) return;
-  SetTextOnly(value);
+  SetTextDirectly(value);
   mHasSetText = true;
   if (mOnTextChanged) mOnTextChanged(value);
 }
 
 void UILabel::SetText(std::string value, std::vector<int>& lineIndecies) {
   SCRIPTED(UILabel, SetText, value, lineIndecies);
-  if (value != Text()) SetTextOnly(value, value.empty() ? nullptr : &lineIndecies);
+  if (value != Text()) SetTextDirectly(value, value.empty() ? nullptr : &lineIndecies);
 }
 
 void UILabel::SetOnTextChangeCallback(OnStringChange callback) {

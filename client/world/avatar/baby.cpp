@@ -100,7 +100,7 @@ void Baby::Wake() {
 }
 
 void Baby::Start() {
-  if (m_Owner && (!m_Owner->player || m_Owner->player->pos == Qm::SOCIAL_ROOM_POS::POS_NONE)) Arrive();
+  if (m_Owner && (!m_Owner->player || m_Owner->player->pos == Qm::SOCIAL_ROOM_POS::POS_NONE)) JumpToOwner();
   if (!m_IsAnimation && m_Animator->State() != "lvup") Begin(false);  // unless a window has started a clip
 }
 
@@ -146,7 +146,7 @@ void Baby::Stop(bool stop) {
 
 void Baby::Update() {
   if (m_isStatic || m_IsAnimation || m_isStop) return;
-  m_Owner ? Accompany() : Wander();
+  m_Owner ? FollowOwner() : Wander();
 }
 
 Vector3 Baby::PlaceBesideOwner() const {
@@ -155,7 +155,7 @@ Vector3 Baby::PlaceBesideOwner() const {
   return floor + owner.LocalRotation() * (m_Pos * owner.LocalScale());
 }
 
-void Baby::Arrive() {
+void Baby::JumpToOwner() {
   const Node& owner = *m_Owner->node;
   if (node->Parent() != owner.Parent()) node->SetParent(owner.Parent(), false);
   node->SetLocalPosition(m_TargetPos = PlaceBesideOwner());
@@ -172,22 +172,22 @@ void Baby::CheckTargetPos() {
   Play("run");
 }
 
-void Baby::Go(Vector3 way, float distance) {
+void Baby::MoveAlong(Vector3 way, float distance) {
   if (const Vector3 level(way.x, 0, way.z); glm::length(level) > kThere)
     node->SetLocalRotation(LookRotation(level));
   node->SetLocalPosition(node->LocalPosition() + Normalized(way) * distance);
 }
 
-void Baby::Accompany() {
+void Baby::FollowOwner() {
   const Node& owner = *m_Owner->node;
   if (node->layer != owner.layer) node->SetLayerOfTree(owner.layer);  // the owner is hidden, or in a preview
-  if (node->Parent() != owner.Parent()) return Arrive();
+  if (node->Parent() != owner.Parent()) return JumpToOwner();
   CheckTargetPos();
   if (!m_IsRun) return;
   const Vector3 way = m_TargetPos - node->LocalPosition();
   const float distance = glm::length(way), step = std::max(m_Speed, distance * kHurry) * Time::Frame();
-  if (distance - step < kThere || distance > kOutOfReach) return Arrive();
-  Go(way, step);
+  if (distance - step < kThere || distance > kOutOfReach) return JumpToOwner();
+  MoveAlong(way, step);
 }
 
 void Baby::RandomRun() {
@@ -203,7 +203,7 @@ void Baby::RandomRun() {
 // delay it hurries to its current place.
 void Baby::Wander() {
   if (idletime != wanderIdleTime && Time::Real() < idletime) {
-    if (m_IsRun) Go(m_RunDir, m_Speed * Time::Frame());
+    if (m_IsRun) MoveAlong(m_RunDir, m_Speed * Time::Frame());
     return;
   }
   const Wandering now(babyData->id, m_Speed);
@@ -219,7 +219,7 @@ void Baby::Wander() {
     }
   }
   idletime = wanderIdleTime = changes;
-  if (m_IsRun) Go(way, std::min(distance, (m_Speed + distance) * Time::Frame()));
+  if (m_IsRun) MoveAlong(way, std::min(distance, (m_Speed + distance) * Time::Frame()));
 }
 
 // One-off clips

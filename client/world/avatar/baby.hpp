@@ -85,11 +85,11 @@ class Baby : public Companion {
 
  private:
   Vector3 PlaceBesideOwner() const;
-  void Arrive();
-  void Accompany();
+  void JumpToOwner();
+  void FollowOwner();
   bool Begin(bool run);  // a run or a rest; false if a script has set `idletime`
   void Wander();
-  void Go(Vector3 way, float distance);
+  void MoveAlong(Vector3 way, float distance);
   void Play(const std::string& state);
 
   double wanderIdleTime = 0;  // last `idletime` set by `Wander`

@@ -22,8 +22,8 @@ void BabyNameBoard::Wake() {
   nameLabel->SetAlpha(0);
 }
 
-void BabyNameBoard::Start() { Run(Reveal()); }
-Routine BabyNameBoard::Reveal() {  // shown once laid out
+void BabyNameBoard::Start() { Run(ShowAfterLayout()); }
+Routine BabyNameBoard::ShowAfterLayout() {  // shown once laid out
   co_await NextFrame();
   nameLabel->SetAlpha(1);
 }
@@ -49,7 +49,7 @@ void BabyNameBoard::SetData(Baby* baby) {
 
 void BabyNameBoard::UpdateData() {
   SCRIPTED(BabyNameBoard, UpdateData);
-  nameLabel->SetText(Format("Lv.{0} {1}", mData->babyData->level, WithoutMarkup(mData->babyData->name)));
+  nameLabel->SetText(Format("Lv.{0} {1}", mData->babyData->level, EscapeMarkup(mData->babyData->name)));
   node->SetLocalPosition(kOutOfSight);  // until it is placed
 }
 
@@ -66,10 +66,10 @@ void BabyNameBoard::UpdateDepth() {
 }
 
 // Ranks after its owner.
-float BabyNameBoard::Rank(Vector3 player) {
+float BabyNameBoard::PlacementRank(Vector3 player) {
   constexpr float kAfterOwner = 0.5f;
   auto owner = mData && mData->m_Owner ? mData->m_Owner->NameBoard() : nullptr;
-  return owner ? std::max(owner->Rank(player) + kAfterOwner, kBabies) : kBabies;
+  return owner ? std::max(owner->PlacementRank(player) + kAfterOwner, kBabies) : kBabies;
 }
 void BabyNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 28;
@@ -100,7 +100,7 @@ void BabyNameBoard::setShow(bool show, bool isExtra) {
   mIsExtra = isExtra;
   if (wasShown) return;
   nameLabel->SetAlpha(0);
-  Run(Reveal());
+  Run(ShowAfterLayout());
 }
 
 void BabyNameBoard::OnExpression(int expression) {
@@ -120,7 +120,7 @@ Routine BabyNameBoard::HideExpression() {
 
 // Gains
 
-void BabyNameBoard::Rise(Label& pattern, int text, int gain) {
+void BabyNameBoard::ShowRisingGain(Label& pattern, int text, int gain) {
   Node* copy = PrefabManager::Instantiate(pattern.node, add.get());
   copy->SetActive(true);
   copy->Need<Label>()->SetText(Format(Helper::GetLanguage(text), gain));
@@ -131,15 +131,15 @@ void BabyNameBoard::Rise(Label& pattern, int text, int gain) {
 
 void BabyNameBoard::OnAddFeed(int feed) {
   SCRIPTED(BabyNameBoard, OnAddFeed, feed);
-  Rise(*labelAddFeed, kFeedText, feed);
+  ShowRisingGain(*labelAddFeed, kFeedText, feed);
 }
 void BabyNameBoard::OnAddHappy(int happy) {
   SCRIPTED(BabyNameBoard, OnAddHappy, happy);
-  Rise(*labelAddHappy, kHappyText, happy);
+  ShowRisingGain(*labelAddHappy, kHappyText, happy);
 }
 void BabyNameBoard::OnAddActivity(int activity) {
   SCRIPTED(BabyNameBoard, OnAddActivity, activity);
-  Rise(*labelAddActivity, kActivityText, activity);
+  ShowRisingGain(*labelAddActivity, kActivityText, activity);
 }
 void BabyNameBoard::AnimEnd() {
   SCRIPTED(BabyNameBoard, AnimEnd);

@@ -29,12 +29,12 @@ class BabyNameBoard : public FloatingWords {
   void OnAddActivity(int activity);
   void AnimEnd();
   void onChangeNickRes(const Bytes& stream);
-  Routine Reveal();
+  Routine ShowAfterLayout();
   Routine HideExpression();
   const Camera* SceneCamera() const { return sceneCamera.get(); }  // shows the baby
   const Camera* BoardCamera() const { return boardCamera.get(); }  // shows the board
 
-  float Rank(Vector3 player) override;
+  float PlacementRank(Vector3 player) override;
   void FindPlace(FreePlaces& places) override;
   void Vanish() override;
 
@@ -43,7 +43,7 @@ class BabyNameBoard : public FloatingWords {
   void OnDestroy() override;
 
  private:
-  void Rise(Label& pattern, int text, int gain);
+  void ShowRisingGain(Label& pattern, int text, int gain);
   Vector2 placed{0};  // current offset
   int babyId = 0;     // node id of the baby: key in NameBoards
   Ref<Camera> sceneCamera, boardCamera;

@@ -38,29 +38,29 @@ void NameBoards::ShowAll(bool on) {
 }
 
 // True for spectators, who must not pass for dancers.
-static bool Watches(const UserNameBoard& board) {
+static bool IsSpectator(const UserNameBoard& board) {
   const auto owner = board.Owner();
   const auto& room = Room::Replay ? Room::Replay : Room::CurrentRoom();
   return owner && owner->Data() && room && room->IDSlot(owner->Data()->ID) >= Room::kDancers;
 }
 
 // Moves the name off `clear` gradually, without jumps when the camera moves.
-void NameBoards::StepAside(UserNameBoard& board, const Rect& clear) const {
+void NameBoards::MoveNameOff(UserNameBoard& board, const Rect& clear) const {
   constexpr float kHalfOfCombo = 52, kEasesOver = 40;
   const Rect name = board.Home();
   const float above = name.y + name.height - clear.y, beyond = name.x + name.width - clear.x;
   Vector2 way(0);
   if (clear.x > 0) {
     way.y = -std::max(above, 0.0f) * Clamp01(beyond / kEasesOver);
-  } else if (beyond > 0 && !Watches(board)) {
+  } else if (beyond > 0 && !IsSpectator(board)) {
     const float left = name.x + std::min(name.width / 2 - kHalfOfCombo, 0.0f);
     way.x = std::max(clear.x + clear.width - left, 0.0f) * Clamp01(above / kEasesOver + 1);
   }
-  board.StandAside(way);
+  board.SetNameOffset(way);
 }
 
 // Bans the next name from all chat lines but its owner's: beside one it would pass for the speaker.
-void NameBoards::BanFromLines(const std::vector<WordCover*>& covers, const Role* owner) {
+void NameBoards::BanPlacesNearChat(const std::vector<WordCover*>& covers, const Role* owner) {
   constexpr float kBeside = 12, kAboveOrBelow = 28;
   places.banned.clear();
   for (auto* cover : covers) {
@@ -81,7 +81,7 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   const Vector3 player = me ? me->node->Position() : eye ? eye->node->Position() : Vector3(0);
   queue.clear();
   const auto enqueue = [&](FloatingWords* words) {
-    if (words && words->IsWanted()) queue.emplace_back(words->Rank(player), words->Id(), words);
+    if (words && words->IsWanted()) queue.emplace_back(words->PlacementRank(player), words->Id(), words);
   };
   for (auto& sign : signs) enqueue(sign.get());
   for (auto& [object, board] : boards) enqueue(board.get());
@@ -89,12 +89,12 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   int strangers = 0;
   for (auto& [rank, id, words] : queue) {
     auto* user = dynamic_cast<UserNameBoard*>(words);
-    BanFromLines(covers, user ? user->Owner() : nullptr);
+    BanPlacesNearChat(covers, user ? user->Owner() : nullptr);
     if (user) {
       if (places.keptClear)
-        StepAside(*user, *places.keptClear);
+        MoveNameOff(*user, *places.keptClear);
       else
-        user->StandAside(Vector2(0));
+        user->SetNameOffset(Vector2(0));
     }
     if (rank >= FloatingWords::kStrangers) ++strangers;
     if (rank <= FloatingWords::kStrangers + strangersWithin && strangers <= mostStrangers)

@@ -47,8 +47,8 @@ class NameBoards : public LuaBehaviour {
   static constexpr float kEverywhere = 1e6f;
   static void ArrangeAll();
   void Arrange(const std::vector<WordCover*>& covers);
-  void StepAside(UserNameBoard& board, const Rect& clear) const;
-  void BanFromLines(const std::vector<WordCover*>& covers, const Role* owner);
+  void MoveNameOff(UserNameBoard& board, const Rect& clear) const;
+  void BanPlacesNearChat(const std::vector<WordCover*>& covers, const Role* owner);
 
   int layer;
   std::map<int, Ref<FloatingWords>> boards;  // by the id of the owner's node

@@ -43,7 +43,7 @@ void Pet::Wake() {
 
 void Pet::Start() {
   if (!petInfo) petInfo = PetManager::Instance().getPetByItemCode(m_ID);
-  if (m_Owner) return Arrive();
+  if (m_Owner) return JumpToOwner();
   if (m_Animator->State() != "lvup01") BeginIdle();  // unless a window has started a clip
 }
 
@@ -60,7 +60,7 @@ Vector3 Pet::PlaceBesideOwner() const {
   return owner.LocalPosition() + owner.LocalRotation() * (m_Pos * owner.LocalScale());
 }
 
-void Pet::Arrive() {
+void Pet::JumpToOwner() {
   const Node& owner = *m_Owner->node;
   if (node->Parent() != owner.Parent()) node->SetParent(owner.Parent(), false);
   m_IsRun = false;
@@ -87,12 +87,12 @@ void Pet::Update() {
   if (!m_Owner) return;
   const Node& owner = *m_Owner->node;
   if (node->layer != owner.layer) node->SetLayerOfTree(owner.layer);  // hidden, or in a preview
-  if (node->Parent() != owner.Parent()) return Arrive();
+  if (node->Parent() != owner.Parent()) return JumpToOwner();
   if (!m_IsRun) return;
   m_TargetPos = PlaceBesideOwner();
   const Vector3 way = m_TargetPos - node->LocalPosition();
   const float distance = glm::length(way), step = std::max(m_Speed, distance * kHurry) * Time::Frame();
-  if (distance - step < kThere || distance > kOutOfReach) return Arrive();
+  if (distance - step < kThere || distance > kOutOfReach) return JumpToOwner();
   if (const Vector3 level(way.x, 0, way.z); glm::length(level) > kThere)
     node->SetLocalRotation(LookRotation(level));
   node->SetLocalPosition(node->LocalPosition() + way * (step / distance));

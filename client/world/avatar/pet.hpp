@@ -39,7 +39,7 @@ class Pet : public Companion {
  private:
   bool IsHungry() const;
   Vector3 PlaceBesideOwner() const;
-  void Arrive();
+  void JumpToOwner();
   void Interrupt();
   void Play(const std::string& state);
 };

@@ -162,7 +162,7 @@ class Role : public LuaBehaviour, public Ears {
   Routine LoopExpression();
   Maybe<Node> AddEffect(std::string_view name);  // under the site "Effect"
   void SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip);
-  void LeaveThingsBehind();  // hides wings, pet, ride; stops
+  void HideExtrasAndStop();  // hides wings, pet, ride; stops
   void TurnBody();
 
   Ref<Node> body, nameBone;

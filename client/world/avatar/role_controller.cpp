@@ -88,7 +88,7 @@ Routine RoleController::MoveOnTime() {
       continue;
     }
     endsWalk = next.End;
-    const float rise = WalkGround::Rise(node->Position(), next.Position);
+    const float rise = WalkGround::HeightDifference(node->Position(), next.Position);
     Vector3 way = next.Position - Vector3(0, rise, 0) - node->Position();
     float distance = glm::length(way);
     Vector3 direction = Normalized(way);
@@ -108,11 +108,11 @@ Routine RoleController::MoveOnTime() {
       } else {
         float step = std::min(Time::Frame() * mSpeed * (role && role->Hurries() ? kHurry : 1), distance);
         const Vector3 place = node->Position(), next = place + direction * step;
-        node->SetPosition(next + Vector3(0, WalkGround::Rise(place, next), 0));
+        node->SetPosition(next + Vector3(0, WalkGround::HeightDifference(place, next), 0));
         distance -= step;
       }
       if (role) role->TakePassenger(false);
-      Moved();
+      NotifyMoved();
       co_await EndOfFrame();
     }
   }
@@ -126,7 +126,7 @@ bool RoleController::IsArrivePosition(Vector3 target, Vector3 direction) const {
   return SignOf(rest.x) == -SignOf(direction.x) && SignOf(rest.z) == -SignOf(direction.z);
 }
 
-void RoleController::Moved() { onMove.Run("RoleController.onMove", node->Position()); }
+void RoleController::NotifyMoved() { onMove.Run("RoleController.onMove", node->Position()); }
 
 void RoleController::StopMove() {
   SCRIPTED(RoleController, StopMove);
@@ -134,7 +134,7 @@ void RoleController::StopMove() {
   StopRoutine("MoveOnTime");
   mRoute.clear();
   auto actions = std::exchange(finishActions, {});
-  Guarded("RoleController.StopMove", [&] {
+  RunGuarded("RoleController.StopMove", [&] {
     for (auto& action : actions) action();
   });
 }
@@ -187,7 +187,7 @@ void RoleController::CheckRangeZ() {
   }
   node->SetPosition(place);
   if (const auto role = node->Get<Role>()) role->TakePassenger(false);
-  Moved();
+  NotifyMoved();
 }
 
 void RoleController::SetShoesHeight(float height) {

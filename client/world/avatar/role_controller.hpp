@@ -52,7 +52,7 @@ class RoleController : public LuaBehaviour {
 
  private:
   bool IsArrivePosition(Vector3 target, Vector3 direction) const;
-  void Moved();
+  void NotifyMoved();
 
   Ref<::Animator> animator;
   bool ranged = false, useGravity = false, frozen = false;

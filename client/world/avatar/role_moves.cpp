@@ -115,14 +115,14 @@ Routine Role::PlayAnimationRandTimeLoopPipe() {
 
 // Furniture. The scenes' seats are oriented to fit these fixed offsets.
 
-void Role::LeaveThingsBehind() {
+void Role::HideExtrasAndStop() {
   HideWing();
   HidePet();
   controller->StopMove();
 }
 
 void Role::SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip) {
-  LeaveThingsBehind();
+  HideExtrasAndStop();
   node->SetParent(furniture);
   node->SetLocalPosition(position);
   node->SetLocalAngles(angles);
@@ -167,7 +167,7 @@ void Role::UseSwimmingPool(Vector3 p, Vector3 d) {
   SCRIPTED(Role, UseSwimmingPool, p, d);
   if (p.x >= 10000) return;  // no place in the pool
   HideShoes();
-  LeaveThingsBehind();
+  HideExtrasAndStop();
   node->SetPosition(p);
   SetDirection(d);
   PlayAnimation(RoleMotion::SWIM1, 0, 0, 1, false);

@@ -70,8 +70,8 @@ void UserNameBoard::OnDestroy() {
     NameBoardController::Remove(roleId);
 }
 
-void UserNameBoard::Start() { Run(Reveal()); }
-Routine UserNameBoard::Reveal() {  // shown once laid out
+void UserNameBoard::Start() { Run(ShowAfterLayout()); }
+Routine UserNameBoard::ShowAfterLayout() {  // shown once laid out
   co_await NextFrame();
   nameLabel->SetAlpha(1);
 }
@@ -96,7 +96,7 @@ void UserNameBoard::UpdateData() {
   SCRIPTED(UserNameBoard, UpdateData);
   auto data = Owner() ? Owner()->Data() : nullptr;
   if (!data) return;
-  nameLabel->SetText(WithoutMarkup(data->Name));
+  nameLabel->SetText(EscapeMarkup(data->Name));
   if (data->VIPLevel > 0) m_VipSpr->SetSprite(Format("VIP{0}", data->VIPLevel));
   m_VipSpr->node->SetActive(data->VIPLevel > 0);
   SetX(m_VipSpr->node,
@@ -138,7 +138,7 @@ void UserNameBoard::UpdateGuild() {
   placed = aside + Vector2(0, hasEmblem ? kGuildLift : 0);
   PlacePanel();
   if (!hasEmblem) return;
-  guildNameLab->SetText(WithoutMarkup(guild->guildname));
+  guildNameLab->SetText(EscapeMarkup(guild->guildname));
   auto& emblems = *DataManager::Instance()._guildBadgeDatas;
   auto emblem = emblems.ContainsKey(guild->icon) ? emblems.GetUnit(guild->icon) : nullptr;
   guildIconTex->node->SetActive(emblem != nullptr);
@@ -185,14 +185,14 @@ void UserNameBoard::setShow(bool show, bool extra) {
   isExtra = extra;
   if (wasShown) return;
   nameLabel->SetAlpha(0);
-  Run(Reveal());
+  Run(ShowAfterLayout());
 }
 
 // Arrangement
 
 bool UserNameBoard::Matters(std::shared_ptr<RoleData> data) { return RelationRank(*data) < kStrangers; }
 
-float UserNameBoard::Rank(Vector3 player) {
+float UserNameBoard::PlacementRank(Vector3 player) {
   constexpr double kHolds = 1;  // seconds between updates of `relation`, which rarely changes
   constexpr float kFarAway = 1000, kOwnCombo = kSigns + 0.1f, kCombos = kSigns + 0.2f;
   if (relationUntil <= Time::Game()) {
@@ -227,19 +227,19 @@ bool UserNameBoard::ShowsEvent() const {
 Rect UserNameBoard::Home() const {
   constexpr float kBlank = 4;  // on both sides, to separate names
   Rect name = PlaceOf(*nameLabel);
-  if (m_VipSpr->IsActive()) name = FreePlaces::Around(name, PlaceOf(*m_VipSpr));
-  if (sign && sign->IsActive()) name = FreePlaces::Around(name, PlaceOf(*sign));
+  if (m_VipSpr->IsActive()) name = FreePlaces::BoundingRect(name, PlaceOf(*m_VipSpr));
+  if (sign && sign->IsActive()) name = FreePlaces::BoundingRect(name, PlaceOf(*sign));
   return {name.x - placed.x - kBlank, name.y - placed.y, name.width + 2 * kBlank, name.height};
 }
 
 // Claims room for the name, lifted, with its guild below. Returns false if there is none.
-bool UserNameBoard::ClaimForGuild(const Rect& name, FreePlaces& places) {
+bool UserNameBoard::ClaimWithGuild(const Rect& name, FreePlaces& places) {
   if (!guildGO->IsActive()) return false;
   const Vector2 lift(0, kGuildLift);
-  const Rect guild = FreePlaces::Around(PlaceOf(*guildNameLab), PlaceOf(*guildIconTex));
-  return places.Claim(
-      FreePlaces::Around(FreePlaces::Moved(name, lift), FreePlaces::Moved(guild, aside - placed + lift)),
-      showsGuild);
+  const Rect guild = FreePlaces::BoundingRect(PlaceOf(*guildNameLab), PlaceOf(*guildIconTex));
+  return places.Claim(FreePlaces::BoundingRect(FreePlaces::Moved(name, lift),
+                                               FreePlaces::Moved(guild, aside - placed + lift)),
+                      showsGuild);
 }
 
 // Puts `sign` left of the name and VIP level, whose widths may change.
@@ -256,8 +256,8 @@ Rect UserNameBoard::AreaWithCombo(const Rect& name) const {
   constexpr float kWidth = 104, kHeight = 56;
   if (!m_Perfect->IsActive()) return name;
   const Rect label = FreePlaces::Moved(PlaceOf(*nameLabel), aside - placed);
-  return FreePlaces::Around(name,
-                            {label.x + (label.width - kWidth) / 2, label.y + label.height, kWidth, kHeight});
+  return FreePlaces::BoundingRect(
+      name, {label.x + (label.width - kWidth) / 2, label.y + label.height, kWidth, kHeight});
 }
 
 void UserNameBoard::FindPlace(FreePlaces& places) {
@@ -266,7 +266,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   const Rect name = FreePlaces::Moved(Home(), aside), whole = AreaWithCombo(name);
   const std::size_t others = places.Taken();
   Vector2 step(0, kGuildLift);
-  showsGuild = ClaimForGuild(whole, places);
+  showsGuild = ClaimWithGuild(whole, places);
   if (showsGuild) {
     way = Vector2(0);
   } else {

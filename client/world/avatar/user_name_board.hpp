@@ -28,10 +28,10 @@ class UserNameBoard : public FloatingWords, public Ears {
   void UpdateBadge(std::vector<int>& badgeIds);  // sorts the list
   void UpdatePosition(Vector3 position);
   void UpdateDepth();
-  Rect Home() const;                               // place of the name, over the head
-  void StandAside(Vector2 from) { aside = from; }  // offset from `Home`
-  void Introduce();                                // shows the name for some seconds
-  bool IsAt(Vector2 screenPoint) const;            // over the visible name
+  Rect Home() const;                                  // place of the name, over the head
+  void SetNameOffset(Vector2 from) { aside = from; }  // offset from `Home`
+  void Introduce();                                   // shows the name for some seconds
+  bool IsAt(Vector2 screenPoint) const;               // over the visible name
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
   void OnCombo(int num, bool type);  // true: classic mode
@@ -51,7 +51,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   Routine HideExpression();
   Routine UpdataAddExp();
 
-  float Rank(Vector3 player) override;
+  float PlacementRank(Vector3 player) override;
   void FindPlace(FreePlaces& places) override;
   void Vanish() override;
 
@@ -60,7 +60,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   void OnDestroy() override;
 
  private:
-  Routine Reveal();
+  Routine ShowAfterLayout();
   void Restart(std::string_view routine);
   Handle role;
   int roleId = 0;  // node id of the avatar: key in NameBoards
@@ -71,7 +71,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   bool ShowsEvent() const;
   Rect AreaWithCombo(const Rect& name) const;
   void PlaceSign();
-  bool ClaimForGuild(const Rect& name, FreePlaces& places);
+  bool ClaimWithGuild(const Rect& name, FreePlaces& places);
   void PlacePanel();
   float panelHeight = 0;
   Vector2 aside{0}, placed{0};  // offsets from over the head: wanted, and current

@@ -22,7 +22,7 @@ bool HasSucceeded(const Bytes& ms) {
   return Message::Read<Reply>(ms)->res == ret_error_code::ERROR_NONE;
 }
 
-UIWindow* Opened(const char* name) {
+UIWindow* FindOpenWindow(const char* name) {
   const auto window = UIManager::GetWindow(name);
   return window && window->IsOpen() ? window : nullptr;
 }
@@ -194,7 +194,7 @@ void CoupleHouse::OnBabyEvolUpRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketBabyEvolRes>(ms);
   if (answer->res != ret_error_code::ERROR_NONE) return;
   const int self = RoleManager::Instance().UID();
-  const bool isShown = Opened("BabyGrowthWindow") && answer->usersn == self;
+  const bool isShown = FindOpenWindow("BabyGrowthWindow") && answer->usersn == self;
   if (auto info = BabyManager::Instance().GetBaby(answer->babyid); info && !isShown) {
     auto before = std::make_shared<BabyData>(info), after = std::make_shared<BabyData>(info);
     after->evol = answer->newevol;

@@ -37,7 +37,7 @@ void Room::SendRoomEnterPos(SOCIAL_ROOM_POS pos, int point, Vector3 position, Ve
 bool Room::PlayerInPos(SOCIAL_ROOM_POS pos, int point) {
   SCRIPTED(Room, PlayerInPos, pos, point);
   for (std::size_t i = 0; i < Players.size(); ++i)
-    if (Slot* slot = Occupied(i); slot && slot->pos == pos && slot->point == point) return true;
+    if (Slot* slot = OccupiedSlot(i); slot && slot->pos == pos && slot->point == point) return true;
   return false;
 }
 
@@ -91,7 +91,8 @@ void Room::UpdateQiuqianPlayers(int id) {
   SCRIPTED(Room, UpdateQiuqianPlayers, id);
   Role* riders[2] = {};  // left and right
   for (std::size_t i = 0; i < Players.size(); ++i)
-    if (Slot* slot = Occupied(i); slot && slot->pos == POS_SWING && slot->point >= 0 && slot->point / 2 == id)
+    if (Slot* slot = OccupiedSlot(i);
+        slot && slot->pos == POS_SWING && slot->point >= 0 && slot->point / 2 == id)
       riders[slot->point % 2] = GetRole(slot->baseinfo->usersn);
   for (Role*& rider : riders)
     if (rider && rider->Controller()->mMoving) rider = nullptr;  // still walking there

@@ -35,7 +35,7 @@ Vector3 BuildingNameBoard::Home() const {
 }
 
 // Signs come before names, as they are buttons; those near the middle of the screen come first.
-float BuildingNameBoard::Rank(Vector3) {
+float BuildingNameBoard::PlacementRank(Vector3) {
   constexpr float kBeforeNames = 0.9f;
   return kSigns + kBeforeNames * Clamp01(2 * std::abs(Home().x) / InterfaceRoot::Size().x);
 }

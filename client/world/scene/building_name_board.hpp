@@ -14,7 +14,7 @@ class BuildingNameBoard : public FloatingWords {
   void SetData(std::string name, UINames ui, bool isvalid);
 
   void Wake() override;
-  float Rank(Vector3) override;
+  float PlacementRank(Vector3) override;
   bool IsWanted() const override { return mark && mark->IsActive(); }
   void FindPlace(FreePlaces& places) override;
   void Vanish() override { node->SetActive(false); }

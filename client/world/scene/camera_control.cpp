@@ -64,7 +64,7 @@ void CameraControl::Update() {
 }
 
 // Returns the view's lag behind an avatar that has just jumped to or from a seat: smooths the jump.
-Vector3 CameraControl::Lag(const Vector3& figure) {
+Vector3 CameraControl::LagAfterJump(const Vector3& figure) {
   constexpr float kSeconds = 0.3f, kFastestWalk = 1.5f, kLeastLeap = 0.1f, kFarthestSeat = 3;
   auto left = [&] {
     const float share = std::max(1 - sinceLeap / kSeconds, 0.0f);
@@ -88,7 +88,7 @@ void CameraControl::Follow() {
   if (IsSwimming()) figure.y += 0.5f;
   const float share =
       SightLines::Instance ? SightLines::Instance->EaseCameraDistance(figure, figure - offset) : 1;
-  Vector3 place = figure - offset * share - Lag(figure);
+  Vector3 place = figure - offset * share - LagAfterJump(figure);
   if (CoupleHouse::CurrentHouse) {  // the house's seats are near the walls
     place.x = std::clamp(place.x, rangeX.x, std::max(rangeX.x, rangeX.y));
     place.z = std::clamp(place.z, rangeZ.x, std::max(rangeZ.x, rangeZ.y));

@@ -69,7 +69,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   View ViewOf(Node* place, float fieldOfView) const;
   void Take(const View& view);
   void Follow();
-  Vector3 Lag(const Vector3& figure);
+  Vector3 LagAfterJump(const Vector3& figure);
   void LimitTarget();
   void LoadClips(std::string_view suffix);
   Routine PlayClips(bool playStart, std::string opening, int firstRandom);

@@ -25,7 +25,7 @@ void FreePlaces::Clear(const Rect& within) {
   banned.clear();
 }
 
-bool FreePlaces::Meet(const Rect& one, const Rect& other) {
+bool FreePlaces::DoOverlap(const Rect& one, const Rect& other) {
   return one.x < other.x + other.width && other.x < one.x + one.width && one.y < other.y + other.height &&
          other.y < one.y + one.height;
 }
@@ -33,7 +33,7 @@ bool FreePlaces::Meet(const Rect& one, const Rect& other) {
 Rect FreePlaces::Moved(const Rect& rect, Vector2 way) {
   return {rect.x + way.x, rect.y + way.y, rect.width, rect.height};
 }
-Rect FreePlaces::Around(const Rect& one, const Rect& other) {
+Rect FreePlaces::BoundingRect(const Rect& one, const Rect& other) {
   const float x = std::min(one.x, other.x), y = std::min(one.y, other.y);
   return {x, y, std::max(one.x + one.width, other.x + other.width) - x,
           std::max(one.y + one.height, other.y + other.height) - y};
@@ -43,8 +43,8 @@ bool FreePlaces::IsFree(const Rect& place, std::size_t others) const {
   return place.x >= edge.x && place.y >= edge.y && place.x + place.width <= edge.x + edge.width &&
          place.y + place.height <= edge.y + edge.height &&
          std::ranges::none_of(std::span(taken).first(std::min(others, taken.size())),
-                              [&](auto& other) { return Meet(place, other); }) &&
-         std::ranges::none_of(banned, [&](auto& other) { return Meet(place, other); });
+                              [&](auto& other) { return DoOverlap(place, other); }) &&
+         std::ranges::none_of(banned, [&](auto& other) { return DoOverlap(place, other); });
 }
 
 Vector2 FreePlaces::WayInside(const Rect& place) const {
@@ -73,9 +73,9 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
 
   // The nearest free place touches the edge or a taken one.
   const Rect reach = Grown(wish, farthest / kUpwards);
-  if (!Meet(reach, edge)) return best;
+  if (!DoOverlap(reach, edge)) return best;
   near.clear();
-  std::ranges::copy_if(taken, std::back_inserter(near), [&](auto& other) { return Meet(reach, other); });
+  std::ranges::copy_if(taken, std::back_inserter(near), [&](auto& other) { return DoOverlap(reach, other); });
   across.assign({0, edge.x - wish.x, edge.x + edge.width - wish.x - wish.width});
   along.assign({0, edge.y - wish.y, edge.y + edge.height - wish.y - wish.height});
   for (auto& other : near) {
@@ -89,7 +89,7 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
       const float effort = WeightedLength({x, y});
       if (effort >= farthest) continue;
       if (std::ranges::any_of(near,
-                              [place = Moved(wish, {x, y})](auto& other) { return Meet(place, other); }))
+                              [place = Moved(wish, {x, y})](auto& other) { return DoOverlap(place, other); }))
         continue;
       if (IsFree(Moved(wish, {x, y})) && !IsKeptClear(Moved(wish, {x, y})))
         farthest = effort, best = Vector2(x, y);

@@ -18,16 +18,16 @@ class FreePlaces {
   // The way back inside for a place cut by the edge; 0 if its middle is outside.
   Vector2 WayInside(const Rect& place) const;
 
-  static bool Meet(const Rect& one, const Rect& other);
+  static bool DoOverlap(const Rect& one, const Rect& other);
   static Rect Moved(const Rect& rect, Vector2 way);
-  static Rect Around(const Rect& one, const Rect& other);
+  static Rect BoundingRect(const Rect& one, const Rect& other);
 
   std::optional<Rect> keptClear;  // nothing moves into it
   std::vector<Rect> banned;       // places that the next words must not take
 
  private:
   bool IsFree(const Rect& place, std::size_t others = SIZE_MAX) const;
-  bool IsKeptClear(const Rect& place) const { return keptClear && Meet(place, *keptClear); }
+  bool IsKeptClear(const Rect& place) const { return keptClear && DoOverlap(place, *keptClear); }
   Rect edge;
   std::vector<Rect> taken, near;
   std::vector<float> across, along;  // steps to try; reused, to avoid allocations
@@ -40,7 +40,7 @@ class FloatingWords : public LuaBehaviour {
   // Ranks: lower ones choose first. Strangers are ranked by distance to the player.
   static constexpr float kSigns = -1, kSelf = 0, kPartner = 1, kIntroduced = 2, kGuildMates = 3,
                          kFollowed = 4, kBabies = 5, kStrangers = 10;
-  virtual float Rank(Vector3 player) = 0;
+  virtual float PlacementRank(Vector3 player) = 0;
   virtual bool IsWanted() const { return IsActive(); }
   virtual void FindPlace(FreePlaces& places) = 0;
   virtual void Vanish() = 0;  // called when there is no place

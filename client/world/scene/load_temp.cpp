@@ -40,14 +40,14 @@ void LoadTemp::Load() {
   OptionalFiles::Fetch(
       node, scene + ".scene",
       [=, this](bool isHere) {
-        if (isAwaited()) Fetched(isHere);
+        if (isAwaited()) OnFetched(isHere);
       },
       [=, this](float share) {
         if (isAwaited()) Show(share, Time::Real() - began > kPatience);
       });
 }
 
-void LoadTemp::Fetched(bool isHere) {
+void LoadTemp::OnFetched(bool isHere) {
   isFetching = false;
   auto& scenes = SceneManager::Instance();
   if (scene != scenes.Current()) return;  // another one is wanted by now
@@ -60,7 +60,7 @@ void LoadTemp::Fail() {
   ReturnToCommunity();
 }
 
-void LoadTemp::GiveUp() {
+void LoadTemp::CancelDownload() {
   if (underWay && underWay->isFetching) underWay->ReturnToCommunity();
 }
 

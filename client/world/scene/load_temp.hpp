@@ -7,7 +7,7 @@
 class LoadTemp : public LuaBehaviour {
  public:
   static bool IsUnderWay() { return underWay && !underWay->finished; }
-  static void GiveUp();  // the player cancels a download
+  static void CancelDownload();  // the player cancels a download
   void Start() override;
   void Update() override;
   void OnDestroy() override;
@@ -15,7 +15,7 @@ class LoadTemp : public LuaBehaviour {
  private:
   Routine Leave();
   void Load();  // downloads missing files first
-  void Fetched(bool isHere);
+  void OnFetched(bool isHere);
   void Fail();
   void ReturnToCommunity();
   static inline Ref<LoadTemp> underWay;

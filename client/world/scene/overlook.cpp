@@ -65,7 +65,7 @@ void Overlook::FixedUpdate() {
   if (glm::dot(lastSpeed, lastSpeed) < kRest) dragfinish = false;
 }
 
-void Overlook::Moved() { ClientMsgDispatcher::Instance().Dispatch(MH_Building, MA_Refresh, {}); }
+void Overlook::NotifyMoved() { ClientMsgDispatcher::Instance().Dispatch(MH_Building, MA_Refresh, {}); }
 
 bool Overlook::Pan(float way) {
   constexpr float kTurns = 5;  // degrees per unit
@@ -94,7 +94,7 @@ Routine Overlook::Sweep() {
       const float way = goal - node->Position().x,
                   speed = std::clamp(std::abs(way) * kEases, kSlowest, kFastest) * Time::Frame();
       if (!Pan(std::clamp(way, -speed, speed))) break;
-      Moved();
+      NotifyMoved();
       co_await NextFrame();
     }
   // After a tap ended the sweep: returns to the player unseen, behind the next window, unless the player has
@@ -120,7 +120,7 @@ void Overlook::CamAction(Vector2 delta) {
   } else {
     return;
   }
-  Moved();
+  NotifyMoved();
 }
 
 // Places
@@ -199,7 +199,7 @@ void CommunityOverlook::Drag(Vector2 delta) {
   } else {
     return;
   }
-  Moved();
+  NotifyMoved();
 }
 
 int CommunityOverlook::CheckCurrentPosition(float x) {

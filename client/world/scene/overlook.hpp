@@ -32,7 +32,7 @@ class Overlook : public Component {
   void FixedUpdate() override;
 
  protected:
-  static void Moved();
+  static void NotifyMoved();
 
  private:
   void CamAction(Vector2 delta);

@@ -35,7 +35,7 @@ bool IsForTheSeat(const Role& role) {
 
 }  // namespace
 
-int PersonTap::Named(Vector2 finger) {
+int PersonTap::PlayerWithNameAt(Vector2 finger) {
   for (Role* role : OthersInSight())
     if (const auto board = role->NameBoard(); board && board->IsAt(finger)) return role->Data()->ID;
   return 0;
@@ -57,7 +57,7 @@ int PersonTap::Find(const Ray& ray, float nearerThan) {
   return found;
 }
 
-int PersonTap::On(const Node& seat) {
+int PersonTap::PlayerOnSeat(const Node& seat) {
   for (const Role* role : OthersInSight())
     if (role->node->Parent() == &seat && !IsForTheSeat(*role)) return role->Data()->ID;
   return 0;

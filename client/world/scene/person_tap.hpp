@@ -5,8 +5,9 @@
 // the ray is tested against each avatar.
 class PersonTap : public Object {
  public:
-  static int Named(Vector2 finger);  // the player whose name was tapped, even behind others; 0: none
+  static int PlayerWithNameAt(
+      Vector2 finger);  // the player whose name was tapped, even behind others; 0: none
   static int Find(const Ray& ray, float nearerThan);  // the nearest player; 0: none
-  static int On(const Node& seat);                    // player on the seat; 0: none
+  static int PlayerOnSeat(const Node& seat);          // player on the seat; 0: none
   static bool Offer(int usersn, Vector2 finger);      // in Lua; false if the tap passes on
 };

@@ -134,7 +134,7 @@ void SceneController::ShowSkyShowtime(bool show) {
 
 // The social room's swings and carousel
 
-Routine SceneController::Swing(int swing, std::string name) {
+Routine SceneController::RunSwing(int swing, std::string name) {
   while (const auto room = Room::CurrentRoom()) {
     co_await Seconds(room->SwingStartTime.at(swing) + kSwingCycle - Time::Game());
     if (Room::CurrentRoom()) Room::CurrentRoom()->UpdateQiuQian(swing);
@@ -143,11 +143,11 @@ Routine SceneController::Swing(int swing, std::string name) {
 }
 Routine SceneController::UpdateSwing1() {
   SCRIPTED_ROUTINE(SceneController, UpdateSwing1);
-  co_await Swing(0, "UpdateSwing1");
+  co_await RunSwing(0, "UpdateSwing1");
 }
 Routine SceneController::UpdateSwing2() {
   SCRIPTED_ROUTINE(SceneController, UpdateSwing2);
-  co_await Swing(1, "UpdateSwing2");
+  co_await RunSwing(1, "UpdateSwing2");
 }
 
 Routine SceneController::TurnCarousel(float wantedSpeed) {

@@ -48,7 +48,7 @@ class SceneController : public LuaBehaviour {
   void ChooseCameras();
   void SetUpCamera();
   void Mute(bool on);
-  Routine Swing(int swing, std::string name);
+  Routine RunSwing(int swing, std::string name);
   Routine TurnCarousel(float wantedSpeed);
   Routine ShowPhotos();
   Ref<Camera> followCamera, fixedCamera;

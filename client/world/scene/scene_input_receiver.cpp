@@ -43,9 +43,9 @@ void SceneInputReceiver::Tap(Vector2 screenPoint) {
   Camera* camera = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
   if (!camera || !camera->IsActive() || !ReachesScene(screenPoint)) return;
   auto hit = Physics::Pick(*camera, screenPoint);
-  int person = PersonTap::Named(screenPoint);
+  int person = PersonTap::PlayerWithNameAt(screenPoint);
   if (!person) person = PersonTap::Find(camera->ScreenRay(screenPoint), hit ? hit->distance : INFINITY);
-  if (!person && hit) person = PersonTap::On(*hit->node);
+  if (!person && hit) person = PersonTap::PlayerOnSeat(*hit->node);
   if (person && PersonTap::Offer(person, screenPoint * InterfaceRoot::PixelSize())) return;
   const auto receiver = hit ? hit->node->Get<SceneInputReceiver>() : nullptr;
   if (!receiver) return;

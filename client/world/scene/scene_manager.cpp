@@ -71,7 +71,7 @@ void SceneManager::ChangeSceneFinish() {
     Overlook::EnterEmpty();
   TimerManager::Instance().AddFarmeTimer(1, {this, &SceneManager::waiteCloseLoading});
   if (auto callback = std::exchange(loadCallback, nullptr))
-    Guarded("the end of a scene change", [&] { callback(); });
+    RunGuarded("the end of a scene change", [&] { callback(); });
   if (isCommunity && !startLoad)  // not when changing scenes again
     ClientMsgDispatcher::Instance().Dispatch(MH_WorkLead, MA_WorkLead, {WorkLead::Step::Enter_World});
 }

@@ -26,7 +26,7 @@ void ForCells(const Vector3& low, const Vector3& high, Visit visit) {
 }
 
 // Share of `way` to the triangle; 1 if it misses.
-float Meet(const std::array<Vector3, 3>& corners, const Vector3& from, const Vector3& way) {
+float ShareToTriangle(const std::array<Vector3, 3>& corners, const Vector3& from, const Vector3& way) {
   const Vector3 side = corners[1] - corners[0], other = corners[2] - corners[0], off = from - corners[0];
   const Vector3 p = glm::cross(way, other), q = glm::cross(off, side);
   const float size = glm::dot(side, p);
@@ -59,7 +59,7 @@ float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
   float free = 1;
   ForCells(glm::min(from, to), glm::max(from, to), [&](auto cell) {
     for (auto link = cells[cell]; link; link = links[link].next)
-      free = std::min(free, Meet(triangles[links[link].triangle], from, to - from));
+      free = std::min(free, ShareToTriangle(triangles[links[link].triangle], from, to - from));
   });
   return free;
 }

@@ -30,7 +30,7 @@ WalkGround::Triangle::Triangle(const MeshRenderer& mesh, std::size_t first) {
   size = Cross(corners[1] - corners[0], corners[2] - corners[0]);
 }
 
-bool WalkGround::Triangle::Holds(Vector2 at, float margin) const {
+bool WalkGround::Triangle::Contains(Vector2 at, float margin) const {
   for (std::size_t k = 0; k < 3; ++k) {
     const Vector2 edge = corners[(k + 1) % 3] - corners[k];
     if (Cross(edge, at - corners[k]) * (size > 0 ? 1.0f : -1.0f) < -margin * glm::length(edge)) return false;
@@ -53,11 +53,11 @@ void WalkGround::Wake() {
   for (auto [mesh, name] : {std::pair(&blocks, "walk_blocks"), {&raised, "walk_raised"}})
     if (Node* beside = !*mesh && node->Parent() ? node->Parent()->Find(name) : nullptr)
       *mesh = beside->Get<MeshRenderer>();
-  Measure();
+  BuildGrid();
 }
 
 // Fills the grid: a cell is free inside the area and away from blocks.
-void WalkGround::Measure() {
+void WalkGround::BuildGrid() {
   if (!area || !area->mesh) return;
   Vector2 low(1e9f), high(-1e9f);
   for (auto& vertex : area->mesh->vertices) {
@@ -128,7 +128,7 @@ void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
     for (int z = std::max(from.z, 0); z <= std::min(to.z, depth - 1); ++z)
       for (int x = std::max(from.x, 0); x <= std::min(to.x, width - 1); ++x) {
         Vector3 middle = MiddleOf({x, z});
-        if (triangle.Holds({middle.x, middle.z}, margin))
+        if (triangle.Contains({middle.x, middle.z}, margin))
           free[static_cast<std::size_t>(z * width + x)] = value;
       }
   }
@@ -137,11 +137,11 @@ void WalkGround::Fill(const MeshRenderer& mesh, char value, float margin) {
 float WalkGround::HeightAt(const Vector3& point) const {
   float top = height;
   for (auto& step : steps)
-    if (step.height > top && step.Holds({point.x, point.z}, 0)) top = step.height;
+    if (step.height > top && step.Contains({point.x, point.z}, 0)) top = step.height;
   return top;
 }
 
-float WalkGround::Rise(Vector3 from, Vector3 to) {
+float WalkGround::HeightDifference(Vector3 from, Vector3 to) {
   return Instance ? Instance->HeightAt(to) - Instance->HeightAt(from) : 0;
 }
 
@@ -206,7 +206,7 @@ Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
     place = next;
   }
   if (glm::dot(place - from, step) < kHardly * glm::dot(step, step)) return from;
-  return place + Vector3(0, Rise(from, place), 0);
+  return place + Vector3(0, HeightDifference(from, place), 0);
 }
 
 // Measures from the point, not its cell, or players at the corner of a post's cell would walk through it.

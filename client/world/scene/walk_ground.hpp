@@ -14,9 +14,9 @@ class WalkGround : public SceneInputReceiver {
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
   Vector3 Nearest(Vector3 point);  // free place
   bool IsFree(Vector3 point);
-  float DistanceToGround(Vector3 point);        // horizontal distance to the ground; 0 on it
-  Vector3 Slide(Vector3 from, Vector3 to);      // end of the step, sliding along obstacles
-  static float Rise(Vector3 from, Vector3 to);  // height difference of the ground, with its steps
+  float DistanceToGround(Vector3 point);                    // horizontal distance to the ground; 0 on it
+  Vector3 Slide(Vector3 from, Vector3 to);                  // end of the step, sliding along obstacles
+  static float HeightDifference(Vector3 from, Vector3 to);  // height difference of the ground, with its steps
 
   void Wake() override;
   void _OnClick() override;
@@ -29,12 +29,12 @@ class WalkGround : public SceneInputReceiver {
   };
   struct Triangle {  // a mesh's triangle, seen from above
     Triangle(const MeshRenderer& mesh, std::size_t first);
-    bool Holds(Vector2 at, float margin) const;
+    bool Contains(Vector2 at, float margin) const;
     Vector2 corners[3];
     float size = 0, height = 0;  // `size` is 0 if upright
   };
   static std::vector<Triangle> TrianglesOf(const MeshRenderer& mesh);
-  void Measure();
+  void BuildGrid();
   void Fill(const MeshRenderer& mesh, char value, float margin);
   void BlockCells(const std::array<Vector3, 3>& triangle);
   void KeepLargestPart();

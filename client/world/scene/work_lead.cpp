@@ -123,10 +123,10 @@ void WorkLeadPack::Wake() {
   LuaBehaviour::Wake();
   World::KeepAcrossScenes(node);
   Listen(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
-  Listen(MH_RESET, MA_RESET, {this, &WorkLeadPack::SignedOut});
+  Listen(MH_RESET, MA_RESET, {this, &WorkLeadPack::OnSignedOut});
 }
 // Ends waiting flows of the last player. The flow that signs out is not waiting, and goes on.
-void WorkLeadPack::SignedOut(Args) {
+void WorkLeadPack::OnSignedOut(Args) {
   const auto waits = [](auto& brick) {
     return brick->beginwork && !brick->isfinish && !dynamic_cast<Excu*>(brick.get());
   };

@@ -71,7 +71,7 @@ class WorkLeadPack : public LuaBehaviour, public Ears {
   void stepbegin(std::size_t from);
   Routine Wait(Ref<Brick> brick, float seconds);
   void DestroySelf();
-  void SignedOut(Args);
+  void OnSignedOut(Args);
   std::vector<std::unique_ptr<Brick>> bricks;
   std::map<std::string, Value> records;
 };

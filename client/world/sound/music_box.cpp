@@ -77,37 +77,37 @@ void MusicBox::UpdateProgress(float percent) {
       {static_cast<float>(min) + static_cast<float>(max - min) * percent, mHeadHeight, 0});
 }
 
-void MusicBox::KeepOpen() { node->TellTree("ResetTime"); }
+void MusicBox::RestartCloseTimer() { node->TellTree("ResetTime"); }
 
 void MusicBox::Play() {
   SCRIPTED(MusicBox, Play);
   SetPlayMode(true);
-  KeepOpen();
+  RestartCloseTimer();
   SoundController::Instance->PlayBackground(0, true, 0);
 }
 
 void MusicBox::Pause() {
   SCRIPTED(MusicBox, Pause);
   SetPlayMode(false);
-  KeepOpen();
+  RestartCloseTimer();
   SoundController::Instance->PauseBackground();
 }
 
 void MusicBox::Prev() {
   SCRIPTED(MusicBox, Prev);
-  KeepOpen();
+  RestartCloseTimer();
   SoundController::Instance->PlayBackground(-1, true, 0);
 }
 
 void MusicBox::Next() {
   SCRIPTED(MusicBox, Next);
-  KeepOpen();
+  RestartCloseTimer();
   SoundController::Instance->PlayBackground(1, true, 0);
 }
 
 void MusicBox::OnValueChange(float value) {
   SCRIPTED(MusicBox, OnValueChange, value);
-  KeepOpen();
+  RestartCloseTimer();
   SoundController::Instance->SetBackgroundProgress(value);
   UpdateProgress(value);
 }

@@ -35,7 +35,7 @@ class MusicBox : public LuaBehaviour {
  private:
   Routine rollNameLabel();
   void PlaceName(float x);
-  void KeepOpen();
+  void RestartCloseTimer();
 
   float mHeadHeight = 0, mLeftPosition = 0, mRightPosition = 0;
   Vector2 mNameLabelSize{0};

@@ -33,24 +33,24 @@ float SingMix::DefaultShare(const char* row) {
   return span == 0 ? 0 : Share((range->default_val - range->mini_val) / span);
 }
 
-SingMix SingMix::Usual() {
+SingMix SingMix::Defaults() {
   return {DefaultShare("voice_volume"), DefaultShare("accompany_volume"), Default("surround_switch") == 1,
           static_cast<int>(Default("reverb_type"))};
 }
 
 SingMix SingMix::Stored() {
-  const SingMix usual = Usual();
+  const SingMix usual = Defaults();
   return {Settings::GetFloat(kVoiceKey, usual.voice), Settings::GetFloat(kSongKey, usual.song),
           Settings::GetInt(kSurroundKey, usual.surround) == 1,
           Reverb(Settings::GetInt(kReverbKey, usual.reverb))};
 }
 
-SingMix SingMix::Of(const Qm::PacketSongInfo& heard) {
+SingMix SingMix::FromSongInfo(const Qm::PacketSongInfo& heard) {
   return {Share(heard.voice_volume), Share(heard.accompany_volume), heard.arround_increase,
           Reverb(heard.sound_effect)};
 }
 
-SingMix SingMix::Heard() const {
+SingMix SingMix::ScaledForListener() const {
   SingMix heard = *this;
   heard.voice *= OwnSongVolume();
   heard.song *= OwnSongVolume();
@@ -82,7 +82,7 @@ void SingMix::Send() const {
 }
 
 void SingMix::WriteDefaults(Qm::KTVGameRecord& record) {
-  const SingMix usual = Usual();
+  const SingMix usual = Defaults();
   record.voice = usual.voice;
   record.accompany = usual.song;
   record.surround = usual.surround;
@@ -101,7 +101,7 @@ void SingMix::ApplyRecorded(const Qm::KTVGameRecord& record) {
 }
 
 void SingMix::ApplyRecordedVolumes(const Qm::KTVGameRecord& record) {
-  const SingMix heard = SingMix{Share(record.voice), Share(record.accompany)}.Heard();
+  const SingMix heard = SingMix{Share(record.voice), Share(record.accompany)}.ScaledForListener();
   Raise(MA_SetVolume, heard.voice);
   SetSongVolume(heard.song);
 }

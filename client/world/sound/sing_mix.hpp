@@ -17,10 +17,10 @@ struct SingMix {
   bool surround = false;
   int reverb = 0;
 
-  static SingMix Usual();   // the table's defaults
-  static SingMix Stored();  // settings, else the defaults
-  static SingMix Of(const Qm::PacketSongInfo& heard);
-  SingMix Heard() const;  // scaled by the listener's song volume
+  static SingMix Defaults();  // the table's defaults
+  static SingMix Stored();    // settings, else the defaults
+  static SingMix FromSongInfo(const Qm::PacketSongInfo& heard);
+  SingMix ScaledForListener() const;  // scaled by the listener's song volume
   void Store() const;
   void Apply() const;
   void Send() const;

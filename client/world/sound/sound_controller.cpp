@@ -275,7 +275,7 @@ void SoundController::ResyncSong(double place) {
   const auto song = CurrentMusicAudio();
   if (!song->IsPlaying() || song->loop || songSlip.LastingGap(song->Time() - place) == 0) return;
   for (const auto& track : {mMOAudio, mMAAudio})
-    if (track->IsPlaying()) track->SetTime(place + SoundCardWait());
+    if (track->IsPlaying()) track->SetTime(place + SoundStartDelay());
 }
 
 Maybe<AudioSource> SoundController::CurrentAudio() {

@@ -70,7 +70,7 @@ void HeartGiftWindow::OnEffect2Finish(Args pars) {
   std::vector<int> codes, counts;
   for (int id : gifts) {
     Held<Qm::HeartGift> gift;
-    Guarded("a heart gift", [&] { gift = DataManager::Instance()._heartGiftDatas->GetUnit(id); });
+    RunGuarded("a heart gift", [&] { gift = DataManager::Instance()._heartGiftDatas->GetUnit(id); });
     if (!gift) continue;  // unknown gift
     auto item = ItemDataManager::Instance().GetItem(gift->itemcode);
     if (item->Type == kPackage) {

@@ -31,7 +31,7 @@ bool IsLeader(GameServer& server, int usersn) {
 // Schedule
 
 // Draws one song per mode, all different if there are enough songs.
-void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
+void PickRandomSongs(GameServer& server, Kept::GuildBattle& battle) {
   constexpr int kTries = 20, kLevels = 2;
   for (int mode = kClassic; mode <= kBubble; ++mode) {
     auto song = std::make_shared<GuildBattleSongInfo>();
@@ -39,7 +39,7 @@ void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
     song->gamemode = static_cast<GAMEMODE>(Battles::kFamily * kModesInFamily + mode);
     song->diff = Choices::kEasy + Random(0, kLevels);
     for (int i = 0; i < kTries; ++i) {
-      song->musicid = Choices::DrawSong(server, mode);
+      song->musicid = Choices::PickRandomSong(server, mode);
       if (!std::ranges::count(battle.songs, song->musicid, &GuildBattleSongInfo::musicid)) break;
     }
     battle.songs.push_back(song);
@@ -50,13 +50,13 @@ void DrawSongs(GameServer& server, Kept::GuildBattle& battle) {
 void ReplaceLostSongs(GameServer& server, Kept::GuildBattle& battle) {
   for (auto& song : battle.songs) {
     const int mode = static_cast<int>(song->gamemode) % kModesInFamily;
-    if (!Choices::Song(server, song->musicid, mode)) song->musicid = Choices::DrawSong(server, mode);
+    if (!Choices::Song(server, song->musicid, mode)) song->musicid = Choices::PickRandomSong(server, mode);
   }
 }
 
 void BeginBattle(GameServer& server, Kept::GuildBattle& battle) {
   std::erase_if(battle.guilds, [&](auto& entry) { return !Guilds::Find(server, entry->guild); });
-  DrawSongs(server, battle);
+  PickRandomSongs(server, battle);
   Battles::PairGuilds(server, battle);
   Battles::LetInhabitantsDance(server, battle);
 }
@@ -126,7 +126,7 @@ void DescribeSignUps(Session& player, const CS_PacketBattleSignInfoReq&, CS_Pack
   for (auto& member : guild->members) {
     auto& base = Players::Base(server, member->usersn);
     auto& user = *answer.userinfo.emplace_back(std::make_shared<GuildBattleSignedUser>());
-    Portray(user, base);
+    FillPlayerFields(user, base);
     user.vip = base.vip;
     user.score = points.contains(member->usersn) ? points.at(member->usersn) : 0;
     user.issigned = Battles::IsChosen(server, battle, member->usersn);
@@ -237,8 +237,12 @@ void DescribePlayers(Session& player, const CS_PacketBattleRankPlayerReq& reques
   }
 }
 
-const Handlers kBattles{Starts(CheckScheduleEachMinute), Answer(DescribeSignUps), Answer(SignUp),
-                        Answer(ChooseDancers),           Answer(DescribeSongs),   Answer(DescribeRanking),
+const Handlers kBattles{OnServerStart(CheckScheduleEachMinute),
+                        Answer(DescribeSignUps),
+                        Answer(SignUp),
+                        Answer(ChooseDancers),
+                        Answer(DescribeSongs),
+                        Answer(DescribeRanking),
                         Answer(DescribePlayers)};
 
 }  // namespace

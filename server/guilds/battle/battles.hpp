@@ -45,9 +45,9 @@ Run BeginRun(GameServer& server, const Kept::GuildBattle& battle, int guild, int
 int AddRun(Kept::GuildBattle& battle, Run run);  // returns the run's number
 void RefreshBothGuilds(GameServer& server, const Kept::GuildBattle& battle, int guild);
 Kept::BattleRecording& RecordingOf(GameServer& server, int run);
-BattleRecordings::Frame FrameOf(GameServer& server, const Kept::GuildBattle& battle,
-                                const Qm::GuildBattleUserSongInfo& run,
-                                std::shared_ptr<Qm::PacketRecord> result);
+BattleRecordings::RunDetails RunDetailsOf(GameServer& server, const Kept::GuildBattle& battle,
+                                          const Qm::GuildBattleUserSongInfo& run,
+                                          std::shared_ptr<Qm::PacketRecord> result);
 
 // Inhabitants
 void SignInhabitantsUp(GameServer& server, Kept::GuildBattle& battle);

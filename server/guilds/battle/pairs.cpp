@@ -24,7 +24,7 @@ int Misfit(const Entrant& one, const Entrant& other) {
 }
 int MutualMisfit(const Entrant& one, const Entrant& other) { return Misfit(one, other) + Misfit(other, one); }
 
-std::vector<Entrant> ByLevel(GameServer& server, const Kept::GuildBattle& battle) {
+std::vector<Entrant> EntrantsByLevel(GameServer& server, const Kept::GuildBattle& battle) {
   std::vector<Entrant> all;
   for (auto& entry : battle.guilds) {
     auto* guild = Guilds::Find(server, entry->guild);
@@ -59,7 +59,7 @@ bool IsWithoutPlayers(GameServer& server, const Kept::BattleGuild& entry) {
 }
 
 // Only mutual rivals see the same points, so an odd number drops the last guild without real players.
-void LeaveOneOut(GameServer& server, Kept::GuildBattle& battle, std::vector<Entrant>& row) {
+void DropOddGuild(GameServer& server, Kept::GuildBattle& battle, std::vector<Entrant>& row) {
   const auto isWithoutPlayers = [&](auto& one) { return IsWithoutPlayers(server, *one.entry); };
   const auto last = std::ranges::find_if(row | std::views::reverse, isWithoutPlayers);
   if (row.size() % 2 == 0 || last == row.rend()) return;
@@ -69,7 +69,7 @@ void LeaveOneOut(GameServer& server, Kept::GuildBattle& battle, std::vector<Entr
 }
 
 // If all guilds have real players, the last joins a pair, and the three form a ring.
-void JoinAPair(std::vector<Entrant>& row) {
+void AddToAPair(std::vector<Entrant>& row) {
   Entrant& last = row.back();
   Entrant *first = nullptr, *second = nullptr;
   int least = INT32_MAX;
@@ -89,14 +89,14 @@ void JoinAPair(std::vector<Entrant>& row) {
 }  // namespace
 
 void Battles::PairGuilds(GameServer& server, Kept::GuildBattle& battle) {
-  auto row = ByLevel(server, battle);
-  LeaveOneOut(server, battle, row);
+  auto row = EntrantsByLevel(server, battle);
+  DropOddGuild(server, battle, row);
   ExchangePartners(row);
   for (std::size_t i = 0; i + 1 < row.size(); i += 2) {
     row[i].entry->rival = row[i + 1].entry->guild;
     row[i + 1].entry->rival = row[i].entry->guild;
   }
-  if (row.size() % 2) JoinAPair(row);
+  if (row.size() % 2) AddToAPair(row);
   for (auto& entry : battle.guilds)
     if (auto* guild = Guilds::Find(server, entry->guild); guild && entry->rival) {
       guild->rivals.insert(guild->rivals.begin(), entry->rival);

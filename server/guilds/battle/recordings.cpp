@@ -24,7 +24,7 @@ constexpr float kLongestRound = 600;
 enum Move { Missed = 1, ShowTimeOk, ShowTimeFailed, Combo, Face };
 constexpr int kHit = 1, kMiss = 2, kFaces = 4, kFinalShowTime = 999;
 
-bool IsMove(int type, int value) {
+bool IsValidMove(int type, int value) {
   switch (type) {
     case Missed:
       return value == kHit || value == kMiss;
@@ -40,7 +40,7 @@ bool IsMove(int type, int value) {
   }
 }
 
-Bytes WriteFile(const BattleRecordings::Frame& frame, const DanceGameBaseRecord& dance) {
+Bytes WriteFile(const BattleRecordings::RunDetails& frame, const DanceGameBaseRecord& dance) {
   RoomInfoRecord head;
   head.date = Now();
   head.self = frame.dancer->baseinfo->usersn;
@@ -87,7 +87,7 @@ void PickDancersEntries(const std::vector<std::shared_ptr<Group>>& from,
 
 }  // namespace
 
-Bytes BattleRecordings::Validate(GameServer& server, const std::string& packed, const Frame& frame,
+Bytes BattleRecordings::Validate(GameServer& server, const std::string& packed, const RunDetails& frame,
                                  ret_error_code otherwise) {
   const int usersn = frame.dancer->baseinfo->usersn, score = frame.result->score;
   DanceGameBaseRecord dance;
@@ -101,7 +101,7 @@ Bytes BattleRecordings::Validate(GameServer& server, const std::string& packed, 
         });
     PickDancersEntries<DanceIntIntIntRecords, DanceIntIntIntRecord>(
         sent->playerAction, dance.playerAction, &DanceIntIntIntRecords::actions,
-        [&](auto& entry) { return entry.id == usersn && IsMove(entry.type, entry.value); });
+        [&](auto& entry) { return entry.id == usersn && IsValidMove(entry.type, entry.value); });
     Bytes file = WriteFile(frame, dance);
     if (Lzma::Pack(file).size() > kMostPacked) throw std::runtime_error("nobody could fetch it");
     return file;
@@ -114,7 +114,7 @@ Bytes BattleRecordings::Validate(GameServer& server, const std::string& packed, 
 }
 
 Bytes BattleRecordings::Simulate(const std::vector<Performers::TimedReport>& performance,
-                                 const ChartOutline& chart, const Frame& frame) {
+                                 const ChartOutline& chart, const RunDetails& frame) {
   const int usersn = frame.dancer->baseinfo->usersn;
   Tally tally(chart);
   DanceGameBaseRecord dance;

@@ -6,7 +6,7 @@
 namespace Server::BattleRecordings {
 
 // The parts that the server adds to a recording.
-struct Frame {
+struct RunDetails {
   std::shared_ptr<Qm::PacketRoomInfo> room;
   std::shared_ptr<Qm::PacketSlotUserInfo> dancer;
   std::shared_ptr<Qm::PacketRecord> result;
@@ -14,11 +14,11 @@ struct Frame {
 
 // Validates a client's compressed recording, and keeps only the dancer's scores and moves. Refuses with
 // `otherwise` if damaged, or if it claims a higher score.
-Bytes Validate(GameServer& server, const std::string& packed, const Frame& frame,
+Bytes Validate(GameServer& server, const std::string& packed, const RunDetails& frame,
                Qm::ret_error_code otherwise);
 
 // Simulates an inhabitant's recording. Fills the frame's result.
 Bytes Simulate(const std::vector<Performers::TimedReport>& performance, const Qm::ChartOutline& chart,
-               const Frame& frame);
+               const RunDetails& frame);
 
 }  // namespace Server::BattleRecordings

@@ -29,7 +29,7 @@ struct RoomRun {
 
 struct Tries {
   int onSong = 0, songs = 0, bought = 0;
-  bool IsLeft(GameServer& server) const {
+  bool HasOneLeft(GameServer& server) const {
     return onSong ? onSong <= bought : songs < server.catalogue.Value("FAMILY_MATCH_CHALLENGE_NUM");
   }
 };
@@ -63,7 +63,7 @@ void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketR
   });
   if (isOfBattle) return Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
   // A rehearsal
-  if (!Choices::Song(server, request.musicid, mode)) settings.musicid = Choices::DrawSong(server, mode);
+  if (!Choices::Song(server, request.musicid, mode)) settings.musicid = Choices::PickRandomSong(server, mode);
   settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
 }
 
@@ -77,8 +77,9 @@ void RequireTry(Room& room, Session& player, int song) {
   Require(dance && dance->musicid == room.info.musicid && dance->gamemode == room.info.gamemode &&
               dance->diff == room.info.diff,
           ERROR_OPERATE_FAILED);
-  Require(Battles::IsChosen(server, battle, player.usersn) && TriesOf(player, battle, song).IsLeft(server),
-          ERROR_OPERATE_FAILED);
+  Require(
+      Battles::IsChosen(server, battle, player.usersn) && TriesOf(player, battle, song).HasOneLeft(server),
+      ERROR_OPERATE_FAILED);
   auto& dancers = Battles::Find(battle, Guilds::Of(server, player.usersn))->dancers;
   if (!std::ranges::count(dancers, player.usersn)) dancers.push_back(player.usersn);
   // If the round is refused after all, the next one overwrites this.
@@ -137,7 +138,7 @@ void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
   const Tries tries = TriesOf(player, battle, request.id);
   Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
   Require(Battles::IsChosen(server, battle, player.usersn) && tries.onSong, ERROR_OPERATE_FAILED);
-  if (tries.IsLeft(server)) return;
+  if (tries.HasOneLeft(server)) return;
   Require(tries.bought < server.catalogue.Value("FAMILY_MATCH_BUY_NUM"),
           ERROR_GUILD_BATTLE_BUY_TIMES_LIMITED);
   Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("FAMILY_FIGHT_AGAIN_MONEY"),
@@ -160,9 +161,9 @@ void StoreRecording(Session& player, const CS_PacketBattleUploadFileReq& request
     if (run.usersn != player.usersn || run.id != request.id || !run.iscomplete) continue;
     auto& recording = Battles::RecordingOf(server, number);
     if (!recording.file)
-      recording.file = BattleRecordings::Validate(server, request.replay.value_or(Bytes()),
-                                                  Battles::FrameOf(server, battle, run, recording.result),
-                                                  ERROR_OPERATE_FAILED);
+      recording.file = BattleRecordings::Validate(
+          server, request.replay.value_or(Bytes()),
+          Battles::RunDetailsOf(server, battle, run, recording.result), ERROR_OPERATE_FAILED);
     return;
   }
   throw Refusal(ERROR_OPERATE_FAILED);
@@ -178,7 +179,7 @@ void SendRecording(Session& player, const CS_PacketBattleReplayReq& request,
   auto& battle = Battles::Current(server);
   auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
   Require(mine, ERROR_OPERATE_FAILED);
-  Require(player.Allows("battle recording", kMost, kSeconds), kTooFast);
+  Require(player.IsWithinRateLimit("battle recording", kMost, kSeconds), kTooFast);
   const auto best = GuildBattles::BestRuns(Battles::RunsOf(battle, *mine), request.id);
   const auto run = std::ranges::find(best, request.playersn, &GuildBattleUserSongInfo::usersn);
   Require(run != best.end() && (*run)->iscomplete, ERROR_OPERATE_FAILED);
@@ -202,7 +203,7 @@ Battles::Run Battles::BeginRun(GameServer& server, const Kept::GuildBattle& batt
                                int song) {
   auto run = std::make_shared<GuildBattleUserSongInfo>();
   run->guildid = guild;
-  Portray(*run, Players::Base(server, usersn));
+  FillPlayerFields(*run, Players::Base(server, usersn));
   run->id = song;
   run->sec = std::max(Now() - battle.begins, 0);
   return run;
@@ -217,13 +218,13 @@ Kept::BattleRecording& Battles::RecordingOf(GameServer& server, int run) {
   return server.store.Get<Kept::BattleRecording>(run);
 }
 
-BattleRecordings::Frame Battles::FrameOf(GameServer& server, const Kept::GuildBattle& battle,
-                                         const GuildBattleUserSongInfo& run,
-                                         std::shared_ptr<PacketRecord> result) {
+BattleRecordings::RunDetails Battles::RunDetailsOf(GameServer& server, const Kept::GuildBattle& battle,
+                                                   const GuildBattleUserSongInfo& run,
+                                                   std::shared_ptr<PacketRecord> result) {
   constexpr int kFirstStage = 1;
   auto& song = *SongOf(battle, run.id);
-  BattleRecordings::Frame frame{std::make_shared<PacketRoomInfo>(), std::make_shared<PacketSlotUserInfo>(),
-                                std::move(result)};
+  BattleRecordings::RunDetails frame{std::make_shared<PacketRoomInfo>(),
+                                     std::make_shared<PacketSlotUserInfo>(), std::move(result)};
   frame.room->roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;
   frame.room->gamemode = song.gamemode;
   frame.room->musicid = song.musicid;

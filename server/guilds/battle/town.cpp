@@ -35,7 +35,7 @@ void Battles::LetInhabitantsDance(GameServer& server, Kept::GuildBattle& battle)
       auto& recording = RecordingOf(server, number);
       recording.result = std::make_shared<Qm::PacketRecord>();
       recording.file = BattleRecordings::Simulate(Performers::PlanReports(*one, *chart), *chart,
-                                                  FrameOf(server, battle, run, recording.result));
+                                                  RunDetailsOf(server, battle, run, recording.result));
       run.score = recording.result->score;
       run.iscomplete = true;
       run.sec = number;  // seconds; keeps the runs in order

@@ -31,7 +31,7 @@ struct Fight {
 };
 
 constexpr int kMostFlights = 3, kFlightsRemembered = 10 * kMinute;
-std::string FlightsKey(GameServer& server, int usersn) {
+std::string EarlyLeavingKey(GameServer& server, int usersn) {
   return "flights from the ladder to " + server.accounts.LastAddressOf(usersn);
 }
 
@@ -40,15 +40,15 @@ Fight* FightIn(Room& room) {
 }
 
 // The lower rung sets the difficulty.
-PacketRoomInfo DrawSettings(GameServer& server, int points) {
+PacketRoomInfo PickSettings(GameServer& server, int points) {
   constexpr int kLadderFamily = 3;
   auto& modes = server.notes.Of<Ladder::Modes>().drawnFrom;
-  const int mode = AnyOf(modes);
+  const int mode = PickRandom(modes);
   const std::string diff = Ladder::Rung(server, points).diff;
   PacketRoomInfo settings;
   settings.roomkind = ROOMKIND::ROOMKIND_LADDER;
   settings.gamemode = static_cast<GAMEMODE>(kLadderFamily * kModesInFamily + mode);
-  settings.musicid = Choices::DrawSong(server, mode);
+  settings.musicid = Choices::PickRandomSong(server, mode);
   settings.diff = diff == "easy" ? Choices::kEasy : diff == "hard" ? Choices::kHard : Choices::kEasy + 1;
   settings.stageid = server.catalogue.Value("LADDER_STAGE");
   Require(settings.musicid, ret_error_code::ERROR_LADDER_PP_FAILED);
@@ -60,7 +60,7 @@ void Introduce(Room& room, Session& player, const PacketBaseInfo& rival) {
     push.ready = true;
     push.res = ret_error_code::ERROR_LADDER_PP_NOTICE;
     push.ismaster = room.info.mastersn == player.usersn;
-    Portray(push, rival);
+    FillPlayerFields(push, rival);
     push.ladderpoint = rival.ladderpoint;
     push.channelno = room.place.channel;
     push.roomno = room.Number();
@@ -72,7 +72,7 @@ void Introduce(Room& room, Session& player, const PacketBaseInfo& rival) {
 
 // One player at a time: the room closes with the last.
 void KickAll(Room& room) {
-  auto slots = room.Dancers();
+  auto slots = room.DancerSlots();
   if (slots.size() > 1) room.After(0, KickAll);
   Rooms::Kick(room, slots.back(), kRivalHasLeft);
 }
@@ -102,7 +102,7 @@ void CancelOrForfeit(Room& room, int usersn) {
   if (fight->isOver) return SendInhabitantsHome(room);
   if (room.info.state != FIELD_STATE::FIELD_STATE_PLAYING) {
     fight->isOver = true;
-    room.server.notes.Of<RateLimits>().Take(FlightsKey(room.server, usersn), kMostFlights,
+    room.server.notes.Of<RateLimits>().Take(EarlyLeavingKey(room.server, usersn), kMostFlights,
                                             kFlightsRemembered);
     return room.After(kToLeave, KickAll);
   }
@@ -126,14 +126,15 @@ const RoomListener kFights{{.left = CancelOrForfeit, .roundEnds = CountPoints}};
 }  // namespace
 
 bool Ladder::KeepsLeaving(Session& player) {
-  return player.server.notes.Of<RateLimits>().IsSpent(FlightsKey(player.server, player.usersn), kMostFlights);
+  return player.server.notes.Of<RateLimits>().IsSpent(EarlyLeavingKey(player.server, player.usersn),
+                                                      kMostFlights);
 }
 
 void Ladder::BeginFight(Session& master, Session& rival) {
   GameServer& server = master.server;
   const int lower = std::min(Points(server, master.usersn), Points(server, rival.usersn));
-  Room& room = Rooms::Open(server, Place::Of(master), DrawSettings(server, lower));
-  if (Inhabitants::Take(rival)) {  // after all that may fail
+  Room& room = Rooms::Open(server, Place::Of(master), PickSettings(server, lower));
+  if (Inhabitants::Reserve(rival)) {  // after all that may fail
     rival.gameServer = room.place.gameServer;
     rival.channel = room.place.channel;
   }

@@ -40,7 +40,7 @@ std::vector<Session*> PeopleAround(Session& player) {
 }
 
 Session& NearestInhabitant(Session& player) {
-  Require(Rivals::AreFree(player), ERROR_LADDER_PP_FAILED);
+  Require(Rivals::IsRivalAvailable(player), ERROR_LADDER_PP_FAILED);
   GameServer& server = player.server;
   const int points = Ladder::Points(server, player.usersn);
   auto free = Inhabitants::All(server);
@@ -75,7 +75,7 @@ void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_Packe
 
 void StopLooking(Session& player) { player.notes.Of<Search>().isOn = false; }
 
-const Handlers kMatching{Answer(LookForRival), Leaves(StopLooking)};
+const Handlers kMatching{Answer(LookForRival), OnPlayerLeaving(StopLooking)};
 const RoomListener kInARoom{{.entered = [](Room&, Session& player) { StopLooking(player); }}};
 
 }  // namespace

@@ -23,7 +23,7 @@ constexpr std::size_t kListed = 50, kFightsKept = 20;
 template <class Entry>
 std::shared_ptr<Entry> EntryOf(GameServer& server, int usersn, int points) {
   auto entry = std::make_shared<Entry>();
-  Portray(*entry, Players::Base(server, usersn));
+  FillPlayerFields(*entry, Players::Base(server, usersn));
   entry->point = points;
   return entry;
 }
@@ -58,7 +58,7 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
 
 // Places them by skill, most on low rungs, so that everybody finds a rival. Rooms take inhabitants in list
 // order, in which skills are mixed, so they never empty a whole rung.
-void PlaceInhabitants(GameServer& server, Kept::Ladder& ladder) {
+void RankInhabitants(GameServer& server, Kept::Ladder& ladder) {
   if (std::exchange(ladder.seated, ladder.season) == ladder.season) return;
   double top = 0;
   for (auto& rung : server.Rows<LadderLevellist>("ladderlevellist"))
@@ -101,7 +101,7 @@ Kept::Ladder& CurrentSeason(GameServer& server) {
     ++ladder.season;
     ladder.ends = Midnight(days);
   }
-  PlaceInhabitants(server, ladder);
+  RankInhabitants(server, ladder);
   return ladder;
 }
 
@@ -147,7 +147,7 @@ void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadd
 }
 
 // Checked every minute, so that prizes go out when a season ends.
-const Handlers kStandings{Answer(TellStandings), Starts([](GameServer& server) {
+const Handlers kStandings{Answer(TellStandings), OnServerStart([](GameServer& server) {
                             Every(server, kMinute, [](GameServer& server) { CurrentSeason(server); });
                           })};
 

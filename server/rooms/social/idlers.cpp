@@ -27,7 +27,7 @@ struct Driver {  // the scooter's owner, per room
   int usersn = 0;
 };
 
-bool OneIn(int times) { return Random(0, times) == 0; }
+bool ChanceOneIn(int times) { return Random(0, times) == 0; }
 
 void AskForSpot(Session& me, SOCIAL_ROOM_POS pos, int point) {
   me.Ask<CS_PacketRoomEnterPosReq>(0, [&](auto& request) { request.pos = pos, request.point = point; });
@@ -35,7 +35,7 @@ void AskForSpot(Session& me, SOCIAL_ROOM_POS pos, int point) {
 
 // True if somebody else stands or walks there.
 bool IsTaken(Room& room, const Session& me, Vector2 place) {
-  return std::ranges::any_of(room.Dancers(), [&](int slot) {
+  return std::ranges::any_of(room.DancerSlots(), [&](int slot) {
     const auto& other = *room.slots[slot];
     return other.baseinfo->usersn != me.usersn && other.pos == POS_NONE && other.posx != 0 &&
            glm::distance(place, Vector2(other.posx, other.posz)) < kBody;
@@ -45,10 +45,10 @@ bool IsTaken(Room& room, const Session& me, Vector2 place) {
 // Walks around the centre of the square, or to a player. Visits among inhabitants would drift north.
 void Stroll(Room& room, Session& me) {
   constexpr int kTries = 8;
-  const auto company = room.Dancers();
+  const auto company = room.DancerSlots();
   Vector2 way, goal;
   for (int i = 0; i == 0 || (i < kTries && IsTaken(room, me, goal)); ++i) {
-    const int slot = AnyOf(company);
+    const int slot = PickRandom(company);
     const auto& other = *room.slots[slot];
     const bool isPlayer = room.sessions[slot] && !room.sessions[slot]->isInhabitant;
     const bool visits = isPlayer && other.pos == POS_NONE && other.posx != 0;
@@ -73,12 +73,12 @@ void LightFireworks(Room& room, Session& me) {
 
 void ChooseAction(Room& room, Session& me) {
   const auto& slot = SlotOf(room, me.usersn);
-  if (OneIn(kBetweenFireworks)) {
+  if (ChanceOneIn(kBetweenFireworks)) {
     LightFireworks(room, me);
   } else if (slot.driversn) {
-    if (OneIn(4)) me.Ask<CS_PacketHideOffReq>(0);
+    if (ChanceOneIn(4)) me.Ask<CS_PacketHideOffReq>(0);
   } else if (slot.pos != POS_NONE) {
-    if (OneIn(4)) {
+    if (ChanceOneIn(4)) {
       AskForSpot(me, POS_NONE, 0);
       Stroll(room, me);
     } else if (slot.pos == POS_SWING) {
@@ -86,12 +86,12 @@ void ChooseAction(Room& room, Session& me) {
     } else {
       me.Ask<CS_PacketRoomPushWaterReq>(0, [](auto& request) { request.op = 1; });
     }
-  } else if (room.notes.Of<Driver>().usersn == me.usersn || OneIn(2)) {
+  } else if (room.notes.Of<Driver>().usersn == me.usersn || ChanceOneIn(2)) {
     Stroll(room, me);
-  } else if (OneIn(2)) {
+  } else if (ChanceOneIn(2)) {
     me.Ask<CS_PacketRoomSnsActionReq>(0, [](auto& request) { request.action = Random(1, kGestures + 1); });
   } else {
-    auto [pos, points] = AnyOf(kFavourites);
+    auto [pos, points] = PickRandom(kFavourites);
     AskForSpot(me, pos, Random(0, points));
   }
 }
@@ -133,7 +133,7 @@ void AcceptRide(Session& me, const CS_PacketInviteHidemeRes& offer) {
       1.5, [&](auto& request) { request.driversn = offer.driversn, request.agree = true; });
 }
 
-const Handlers kIdlers{Hears(AcceptRide)};
+const Handlers kIdlers{InhabitantReceives(AcceptRide)};
 const RoomListener kIdling{{.entered = StartIdling, .left = GiveUpScooter}};
 
 }  // namespace

@@ -28,8 +28,8 @@ bool MayWalk(const PacketSlotUserInfo& slot) {
 }
 
 // Limits the rate of updates; the others get the latest state.
-void SendPaced(Session& player, const char* topic, std::function<void(Room&, Session&)> tell) {
-  player.Pace(topic, kShortestPause, [number = player.room, tell](Session& player) {
+void SendRateLimited(Session& player, const char* topic, std::function<void(Room&, Session&)> tell) {
+  player.RunRateLimited(topic, kShortestPause, [number = player.room, tell](Session& player) {
     if (player.room == number) tell(*Rooms::Of(player), player);
   });
 }
@@ -40,13 +40,13 @@ void SendPaced(Session& player, const char* topic, std::function<void(Room&, Ses
 class Carousel {
  public:
   // True if that is a change.
-  bool Turn(bool yes) {
-    const PacketCarousel now = Now();
+  bool SetTurning(bool yes) {
+    const PacketCarousel now = CurrentState();
     turned = now.turned, speed = now.speed, since = Time::Real();
     return std::exchange(turns, yes) != yes;
   }
-  bool Turns() const { return turns; }
-  PacketCarousel Now() const {
+  bool IsTurning() const { return turns; }
+  PacketCarousel CurrentState() const {
     constexpr double kGain = 0.2;  // per second
     const double time = Time::Real() - since, change = std::min(time * kGain, std::abs(turns - speed));
     PacketCarousel now;
@@ -64,7 +64,7 @@ class Carousel {
 struct Swing {
   int speed = 0;                // how high it goes
   double since = 0, rests = 0;  // start of its first cycle, end of its last
-  double Cycle() const { return std::fmod(Time::Real() - since, kSwingCycle); }  // seconds into this cycle
+  double SecondsIntoCycle() const { return std::fmod(Time::Real() - since, kSwingCycle); }
 };
 
 struct Playground {
@@ -79,14 +79,14 @@ void FillSpeeds(Room& room, CS_PacketRoomPosSpeedRes& message) {
   };
   auto& playground = room.notes.Of<Playground>();
   for (int swing = 0; swing < kSwings; ++swing) add(POS_SWING, swing, playground.swings[swing].speed);
-  add(POS_HORSE, 0, playground.carousel.Turns());
+  add(POS_HORSE, 0, playground.carousel.IsTurning());
 }
 
 // Sends the carousel's position only at rest: corrections while it turns would make it jerk.
 void TellSpeeds(Room& room) {
   room.Tell<CS_PacketRoomPosSpeedRes>([&](auto& push) {
     FillSpeeds(room, push);
-    const auto carousel = room.notes.Of<Playground>().carousel.Now();
+    const auto carousel = room.notes.Of<Playground>().carousel.CurrentState();
     if (carousel.speed == 0) push.carousel = std::make_shared<PacketCarousel>(carousel);
   });
 }
@@ -95,14 +95,15 @@ void SendSpeeds(Room& room, Session& player, const CS_PacketRoomPosSpeedReq&) {
   player.Send<CS_PacketRoomPosSpeedRes>([&](auto& answer) {
     FillSpeeds(room, answer);
     const auto& playground = room.notes.Of<Playground>();
-    answer.carousel = std::make_shared<PacketCarousel>(playground.carousel.Now());
-    for (auto& swing : playground.swings) answer.cycles.push_back(static_cast<float>(swing.Cycle()));
+    answer.carousel = std::make_shared<PacketCarousel>(playground.carousel.CurrentState());
+    for (auto& swing : playground.swings)
+      answer.cycles.push_back(static_cast<float>(swing.SecondsIntoCycle()));
   });
 }
 
 void TurnCarouselForRiders(Room& room) {
   const bool hasRider = std::ranges::any_of(room.slots, [](auto& slot) { return slot->pos == POS_HORSE; });
-  if (room.notes.Of<Playground>().carousel.Turn(hasRider)) TellSpeeds(room);
+  if (room.notes.Of<Playground>().carousel.SetTurning(hasRider)) TellSpeeds(room);
 }
 
 void TellSwing(Room& room, int swing) {
@@ -119,7 +120,7 @@ void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
   TellSwing(room, request.point);
   room.After(kSwingSlowsAfter * speed, [point = request.point](Room& room) {
     auto& swing = room.notes.Of<Playground>().swings[point];
-    if (--swing.speed == 0) swing.rests = Time::Real() + kSwingCycle - swing.Cycle();
+    if (--swing.speed == 0) swing.rests = Time::Real() + kSwingCycle - swing.SecondsIntoCycle();
     TellSwing(room, point);
   });
 }
@@ -127,7 +128,7 @@ void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
 // The claw machine. There is only one place in front of it, which a player loses to the next one after a
 // while; the game itself goes on in its window.
 
-struct AtMachine {  // per player
+struct MachineTurn {  // per player
   double since = 0;
 };
 
@@ -135,10 +136,10 @@ bool MustMakeWay(const Room& room, const PacketSlotUserInfo& holder) {
   constexpr double kTurn = 30;  // seconds
   Session* player = room.sessions[room.SlotOf(holder.baseinfo->usersn)];
   return holder.pos == POS_CLAWTOY &&
-         (!player || Time::Real() - player->notes.Of<AtMachine>().since >= kTurn);
+         (!player || Time::Real() - player->notes.Of<MachineTurn>().since >= kTurn);
 }
 
-void PutAt(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int point) {
+void PlaceAtSpot(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int point) {
   slot.pos = pos, slot.point = point, slot.action = 0;
   room.Tell<CS_PacketRoomEnterPosRes>([&](auto& push) {
     push.usersn = slot.baseinfo->usersn;
@@ -151,14 +152,14 @@ void PutAt(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int point)
 void Fly(Room& room, Session& player, const CS_PacketRoomFlyStateReq& request) {
   const auto state = request.state == FLY_STATE::STATE_FLY ? FLY_STATE::STATE_FLY : FLY_STATE::STATE_WALK;
   SlotOf(room, player.usersn).flystate = state;
-  SendPaced(player, "fly", [state](Room& room, Session& player) {
+  SendRateLimited(player, "fly", [state](Room& room, Session& player) {
     room.Tell<CS_PacketRoomFlyStateRes>([&](auto& push) { push.usersn = player.usersn, push.state = state; });
   });
 }
 
 void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& request) {
   if (SlotOf(room, player.usersn).pos == POS_NONE) return;
-  SendPaced(player, "play", [op = request.op](Room& room, Session& player) {
+  SendRateLimited(player, "play", [op = request.op](Room& room, Session& player) {
     room.Tell<CS_PacketRoomPushWaterRes>([&](auto& push) { push.usersn = player.usersn, push.op = op; });
   });
 }
@@ -171,7 +172,7 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   Rooms::Describe(player.server, player.usersn, SlotOf(*room, player.usersn));
-  SendPaced(player, "looks", [](Room& room, Session& player) {
+  SendRateLimited(player, "looks", [](Room& room, Session& player) {
     room.Tell<CS_PacketRoomUserUpdateRes>([&](auto& push) { push.usersn = player.usersn; });
   });
 }
@@ -179,12 +180,12 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
 // Pays experience for time in company.
 void RewardStay(Session& player) {
   Room* room = Rooms::Of(player);
-  if (!room || room->Dancers().size() < 2) return;
+  if (!room || room->DancerSlots().size() < 2) return;
   auto gain = Message::New<CS_PacketRoomAddExpRes>();
   gain->usersn = player.usersn;
   gain->exp = player.server.catalogue.Value("LEISURE_ROOM_EXP");
   gain->newlevel = Experience::Give(player.server, player.usersn, gain->exp);
-  Raise(player, StayedInCompany{*gain});
+  Raise(player, EarnedInSocialRoom{*gain});
   room->Tell(*gain);
 }
 
@@ -193,7 +194,7 @@ void RewardAll(Room& room) {
     if (player && !player->isInhabitant) player->After(0, RewardStay);
 }
 
-void Enter(Room& room, Session& player) {
+void StartStayRewards(Room& room, Session& player) {
   player.notes.Of<InRooms::Arrival>().isThere = false;
   struct Rewards {
     bool run = false;
@@ -218,7 +219,7 @@ const RoomKind kParties{
     {ROOMKIND::ROOMKIND_SNS},
     {.choose = ChooseParty, .slots = kBigRoom, .hasWatchers = false, .company = 4, .hasRounds = false}};
 const Programmes kParty{{.name = "server_room_social", .kind = ROOMKIND::ROOMKIND_SNS}};
-const RoomListener kStays{{.entered = Enter,
+const RoomListener kStays{{.entered = StartStayRewards,
                            .left = [](Room& room, int) { TurnCarouselForRiders(room); },
                            .roundEnds = ResetPositions}};
 
@@ -241,18 +242,19 @@ void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& requ
   slot.posx = request.posx, slot.posy = request.posy, slot.posz = request.posz;
   slot.dirx = request.dirx, slot.dirz = request.dirz;
   slot.action = 0;
-  SendPaced(player, "walk",
-            [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
-              auto& slot = SlotOf(room, player.usersn);
-              if (!MayWalk(slot) || slot.pos != spot) return;  // outdated
-              room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
-                push.usersn = player.usersn;
-                push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;
-                push.dirx = slot.dirx, push.dirz = slot.dirz;
-                push.finalstep = isLast;
-                push.tick = tick;
-              });
-            });
+  SendRateLimited(
+      player, "walk",
+      [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
+        auto& slot = SlotOf(room, player.usersn);
+        if (!MayWalk(slot) || slot.pos != spot) return;  // outdated
+        room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
+          push.usersn = player.usersn;
+          push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;
+          push.dirx = slot.dirx, push.dirz = slot.dirz;
+          push.finalstep = isLast;
+          push.tick = tick;
+        });
+      });
 }
 
 void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosReq& request) {
@@ -266,7 +268,7 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
   if (!IsSocial(room) || request.pos < POS_NONE || request.pos > POS_CLAWTOY || request.point < 0 ||
       request.point > (request.pos == POS_SWING ? 2 * kSwings - 1 : kLastPoint))
     answer->res = ERROR_OPERATE_FAILED;
-  else if (!player.Allows("spot", 10, 5))
+  else if (!player.IsWithinRateLimit("spot", 10, 5))
     answer->res = ERROR_ROOM_ACTION_CD;
   else if (SharesARide(slot))
     answer->res = ERROR_ROOM_ACTION_HIDE;
@@ -274,9 +276,9 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
     answer->res = ERROR_HOUSE_POS_FULL;
   if (answer->res != ERROR_NONE) return player.Send(*answer);
 
-  if (isTaken) PutAt(room, **holder, POS_NONE, 0);
-  PutAt(room, slot, request.pos, request.point);
-  player.notes.Of<AtMachine>().since = Time::Real();
+  if (isTaken) PlaceAtSpot(room, **holder, POS_NONE, 0);
+  PlaceAtSpot(room, slot, request.pos, request.point);
+  player.notes.Of<MachineTurn>().since = Time::Real();
   TurnCarouselForRiders(room);
 }
 
@@ -286,7 +288,7 @@ void InRooms::Act(Room& room, Session& player, const CS_PacketRoomSnsActionReq& 
       IsInteracting(room, player.usersn))
     return;
   slot.action = request.action;
-  SendPaced(player, "act", [](Room& room, Session& player) {
+  SendRateLimited(player, "act", [](Room& room, Session& player) {
     auto& slot = SlotOf(room, player.usersn);
     if (slot.pos != POS_NONE) return;
     room.Tell<CS_PacketRoomSnsActionRes>(

@@ -7,7 +7,7 @@
 namespace Server {
 
 // Raised when a player earns experience in a social room; features may add to `gain`.
-struct StayedInCompany {
+struct EarnedInSocialRoom {
   Qm::CS_PacketRoomAddExpRes& gain;
 };
 

@@ -127,7 +127,7 @@ void Invite(Room& room, Session& player, const CS_PacketInviteHidemeReq& request
   Require(guest, ERROR_INVITE_HIDEME_OFFLINE);
   Require(!guest->My<Kept::RideWishes>().refusesOffers, ERROR_INVITE_HIDEME_REJECT);
   Require(!Relations::HasBlocked(room.server, guest->usersn, player.usersn), ERROR_INVITE_HIDEME_REJECT);
-  Require(player.Allows("offer a ride", 3, 10) &&
+  Require(player.IsWithinRateLimit("offer a ride", 3, 10) &&
               Relations::MayInterrupt(room.server, guest->usersn, player.usersn, "rides"),
           ERROR_ROOM_ACTION_CD);
   room.notes.Of<Offers>().until[{player.usersn, guest->usersn}] = Time::Real() + kOfferHolds;
@@ -168,7 +168,7 @@ void AskToRide(Room& room, Session& player, const CS_PacketHideAppReq& request) 
       !driver->My<Kept::RideWishes>().takesOnlyInvited || IsInvited(room, request.driversn, player.usersn),
       ERROR_HIDE_APP_REJECT);
   Require(!Relations::HasBlocked(room.server, driver->usersn, player.usersn), ERROR_HIDE_APP_REJECT);
-  Require(player.Allows("ask for a ride", 3, 10), ERROR_ROOM_ACTION_CD);
+  Require(player.IsWithinRateLimit("ask for a ride", 3, 10), ERROR_ROOM_ACTION_CD);
   GetOn(room, request.driversn, player.usersn);
   player.Send<CS_PacketHideAppRes>(
       [&](auto& answer) { answer.driversn = request.driversn, answer.walkersn = player.usersn; });
@@ -194,8 +194,8 @@ void KickPassenger(Room& room, Session& player, const CS_PacketHideKickReq& requ
   player.Send(*answer);
 }
 
-void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
-               CS_PacketHideInviteSettingRes& answer) {
+void SetRideSettings(Session& player, const CS_PacketHideInviteSettingReq& request,
+                     CS_PacketHideInviteSettingRes& answer) {
   auto& wishes = player.My<Kept::RideWishes>();
   wishes.refusesOffers = !request.accept_invite_hide;
   wishes.takesOnlyInvited = request.need_invite_tohide;
@@ -204,7 +204,7 @@ void SetWishes(Session& player, const CS_PacketHideInviteSettingReq& request,
 }
 
 // Resends the settings after reconnecting: the client cannot ask, and may assume ones that never arrived.
-void ResendWishes(Session& player, const FetchesMissed&) {
+void ResendRideSettings(Session& player, const MissedMessagesRequested&) {
   auto& wishes = player.My<Kept::RideWishes>();
   player.Send<CS_PacketHideInviteSettingRes>([&](auto& push) {
     push.accept_invite_hide = !wishes.refusesOffers;
@@ -233,8 +233,8 @@ const Handlers kRides{InRoom<CS_PacketInviteHidemeRes>(Invite),
                       InRoom<CS_PacketHideAppRes>(AskToRide),
                       InRoom<CS_PacketHideOffRes>(HopOff),
                       InRoom<CS_PacketHideKickRes>(KickPassenger),
-                      Answer(SetWishes),
-                      When(ResendWishes),
+                      Answer(SetRideSettings),
+                      When(ResendRideSettings),
                       When(UpdateRide)};
 const RoomListener kRideEnds{{.moves = EndRides, .left = EndRides, .roundEnds = EndAllRides}};
 

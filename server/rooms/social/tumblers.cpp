@@ -36,7 +36,7 @@ void ShowTumblers(Room& room) {
              [](Room& room) { room.notes.Of<Tumblers>().holders.clear(); });
 }
 
-void Begin(Room& room, Session&) {
+void StartShowingTumblers(Room& room, Session&) {
   if (room.info.roomkind == ROOMKIND::ROOMKIND_SNS && !std::exchange(room.notes.Of<Tumblers>().run, true))
     room.After(kFirstAfter, [](Room& room) {
       room.After(0, ShowTumblers);
@@ -60,13 +60,13 @@ void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUs
   Bag::Reward(player.server, player.usersn, answer.itemcode, 1);
   // One per appearance, even after changing rooms.
   const int pause = values.Value("BUDAOWENG_CD") - values.Value("BUDAOWENG_TIMELIMIT");
-  Require(player.Allows("tumbler", 1, pause), ERROR_ROOM_ACTION_CD);
+  Require(player.IsWithinRateLimit("tumbler", 1, pause), ERROR_ROOM_ACTION_CD);
   holders[request.idx] = player.usersn;
   RefreshSlots(*room);
 }
 
 const Handlers kTumblers{Answer(Catch)};
-const RoomListener kTumbling{{.entered = Begin}};
+const RoomListener kTumbling{{.entered = StartShowingTumblers}};
 
 }  // namespace
 

@@ -9,7 +9,7 @@
 TEST(GameUpdater, DownloadsAdvertsWhenEnteringTheLobby) {
   ExpectErrors("GetChargeIcon fail");
   Installation game;
-  GiveClientSettings();
+  FillClientSettings();
   game.server.Answers("/adverts/list.txt", [](auto&) {
     return HttpServer::Answer{R"([{"index": 1, "date": "5", "image": "../list.txt"},
                                   {"index": 3, "date": "5", "image": "gone.png"},

@@ -29,34 +29,34 @@ struct WithABaby : InRoom {
     id = BabyManager::Instance().myBabysInfo[0]->id;
   }
   static Role* Me() { return RoleManager::Instance().Self(); }
-  static Baby* Beside(Role* role) { return role ? dynamic_cast<Baby*>(role->mBaby.get()) : nullptr; }
-  int Count() const {  // counts the baby's models in all scenes
+  static Baby* BabyOf(Role* role) { return role ? dynamic_cast<Baby*>(role->mBaby.get()) : nullptr; }
+  int CountModels() const {  // counts the baby's models in all scenes
     int count = 0;
     for (auto& scene : World::Scenes())
       for (auto* root : scene->Roots())
         for (auto* baby : root->AllInChildren<Baby>()) count += baby->babyData->id == id;
     return count;
   }
-  static float Distance(Role* role) {
-    return glm::distance(Beside(role)->node->Position(), role->node->Position());
+  static float DistanceToBaby(Role* role) {
+    return glm::distance(BabyOf(role)->node->Position(), role->node->Position());
   }
-  void TakeOut(bool out) {
+  void SetBabyOut(bool out) {
     Client::Send<CS_PacketBabyOutReq>([&](auto& request) { request.babyid = id, request.out = out; });
   }
   int theo = 0, id = 0;
 };
 
 TEST_F(WithABaby, ABabyTakenOutFollowsItsParentThroughTownAndRooms) {
-  TakeOut(true);
-  Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
+  SetBabyOut(true);
+  Until("the baby beside Juno", [] { return BabyOf(Me()) != nullptr; });
   Seconds(2);
   Shot("beside");
-  EXPECT_LT(Distance(Me()), kBeside);
-  auto* same = Beside(Me());
+  EXPECT_LT(DistanceToBaby(Me()), kBeside);
+  auto* same = BabyOf(Me());
   Me()->MoveTo(Me()->GetPosition() + Vector3(3, 0, 0), {0, 0, -1}, true);
   Seconds(1);
   Shot("runs");
-  EXPECT_LT(Distance(Me()), 2.5f);
+  EXPECT_LT(DistanceToBaby(Me()), 2.5f);
   Me()->UpdateData(RoleManager::Instance().SelfData());
   server.Do([&] {  // the baby gets new clothes and a new name
     auto& baby = *server.store.Get<Kept::Baby>(id).info;
@@ -67,23 +67,23 @@ TEST_F(WithABaby, ABabyTakenOutFollowsItsParentThroughTownAndRooms) {
   Until("its new clothes", [&] { return same->babyData->mParts[4] == 920016; });
   Seconds(3);
   Shot("dressed");
-  EXPECT_EQ(Beside(Me()), same);
-  EXPECT_LT(Distance(Me()), kBeside);
-  EXPECT_EQ(Count(), 1);
+  EXPECT_EQ(BabyOf(Me()), same);
+  EXPECT_LT(DistanceToBaby(Me()), kBeside);
+  EXPECT_EQ(CountModels(), 1);
   EXPECT_EQ(same->mNameBoard->nameLabel->Text(), "Lv.1 Coda");
 
   Create({.password = "sesame"});
-  Until("the baby in the room", [] { return Beside(room().GetMyRole()) != nullptr; });
+  Until("the baby in the room", [] { return BabyOf(room().GetMyRole()) != nullptr; });
   Seconds(2);
   Shot("room");
-  EXPECT_EQ(Count(), 1);
+  EXPECT_EQ(CountModels(), 1);
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
   Tap("HallWindow/TopLeft/Back");
-  Until("the baby back on the square", [this] { return Sees("CommunityWindow") && Beside(Me()); });
+  Until("the baby back on the square", [this] { return Sees("CommunityWindow") && BabyOf(Me()); });
   Seconds(1);
-  EXPECT_EQ(Count(), 1);
-  TakeOut(false);
-  Until("the baby at home", [&] { return Count() == 0; });
+  EXPECT_EQ(CountModels(), 1);
+  SetBabyOut(false);
+  Until("the baby at home", [&] { return CountModels() == 0; });
 }
 
 TEST_F(WithABaby, ABabyModelMayLoadInTheFrameThatClosesItsWindow) {
@@ -96,27 +96,27 @@ TEST_F(WithABaby, ABabyModelMayLoadInTheFrameThatClosesItsWindow) {
 }
 
 TEST_F(WithABaby, APartyAddsClosenessAndExperience) {
-  TakeOut(true);
+  SetBabyOut(true);
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   Client::Send<CS_PacketInviteReq>([&](auto& request) { request.targetsn = {theo}; });
-  Until("Theolo and the baby", [&] { return room().GetRole(theo) && Beside(room().GetMyRole()); });
+  Until("Theolo and the baby", [&] { return room().GetRole(theo) && BabyOf(room().GetMyRole()); });
   auto& board = *room().GetMyRole()->NameBoard();
   Until("a minute", [&] { return board.addExp->IsActive(); }, 70);
   Seconds(0.5);
   Shot("party");
   EXPECT_EQ(board.labelAddCoupleExp->Text(), "+5 closeness");
   EXPECT_TRUE(board.labelAddCoupleExp->IsActive());
-  EXPECT_FALSE(Beside(room().GetMyRole())->mNameBoard->animlist.empty()) << "its energy rises over it";
+  EXPECT_FALSE(BabyOf(room().GetMyRole())->mNameBoard->animlist.empty()) << "its energy rises over it";
 }
 
 TEST_F(WithABaby, WindowsAndReconnectsDoNotDuplicateABaby) {
-  TakeOut(true);
-  Until("the baby beside Juno", [] { return Beside(Me()) != nullptr; });
+  SetBabyOut(true);
+  Until("the baby beside Juno", [] { return BabyOf(Me()) != nullptr; });
   for (const char* window : {"BagWindow", "ShopWindow", "PersonalWindow"}) {
     Open(window);
     Seconds(2);
     Shot(window);
-    EXPECT_EQ(Count(), 1) << window;
+    EXPECT_EQ(CountModels(), 1) << window;
     UIManager::ReturnOpenWindow();
     Until("the square", [this] { return Sees("CommunityWindow"); });
   }
@@ -125,7 +125,7 @@ TEST_F(WithABaby, WindowsAndReconnectsDoNotDuplicateABaby) {
     server.store.Get<Kept::Baby>(id).info->usersn = 0;
     Server::Babies::Publish(server, usersn);
   });
-  Until("that it is at home", [this] { return Count() == 0; }, 60);
+  Until("that it is at home", [this] { return CountModels() == 0; }, 60);
 }
 
 TEST_F(WithABaby, ABabyOutWithOneParentCannotBeTakenOutByTheOther) {
@@ -134,11 +134,11 @@ TEST_F(WithABaby, ABabyOutWithOneParentCannotBeTakenOutByTheOther) {
       request.babyid = id, request.out = true;
     });
   });
-  Until("the baby beside Theolo", [&] { return Beside(RoleManager::Instance().GetRole(theo)) != nullptr; });
-  TakeOut(true);
+  Until("the baby beside Theolo", [&] { return BabyOf(RoleManager::Instance().GetRole(theo)) != nullptr; });
+  SetBabyOut(true);
   Seconds(1);
-  EXPECT_FALSE(Beside(Me()));
-  EXPECT_EQ(Count(), 1);
+  EXPECT_FALSE(BabyOf(Me()));
+  EXPECT_EQ(CountModels(), 1);
 }
 
 }  // namespace

@@ -22,21 +22,21 @@ const std::string kTask = "BabyTaskWindow/Mask/BoardRight/bg/task_list/Grid/Task
 
 constexpr int kHidden = 31;
 
-struct Caring : InLove {
-  Caring() : ada(server, "Ada") {
+struct BabyCare : InLove {
+  BabyCare() : ada(server, "Ada") {
     BecomeCouple(5000, "Ada");
     Marry();
     ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
     Until("a baby", [] { return !BabyManager::Instance().MyBabyInfo().empty(); });
   }
   BabyInfo& ServerBaby() { return *Server::Babies::Of(server, Server::Couples::Of(server, usersn)).front(); }
-  static BabyInfo& Mine() { return *BabyManager::Instance().MyBabyInfo().front(); }
+  static BabyInfo& MyBaby() { return *BabyManager::Instance().MyBabyInfo().front(); }
   void GoHome() {
     CoupleHouse::SendEnterCoupleHouse(true);
     Until("home", [this] { return Sees("CoupleHouseWindow"); });
     Seconds(1);
   }
-  void Close(const std::string& panel) {
+  void ClosePanel(const std::string& panel) {
     Tap(panel + "/Mask/Board/Background/btn_close");
     Until("its end", [&] { return !Sees(panel); });
   }
@@ -48,16 +48,16 @@ struct Caring : InLove {
   Guest ada;
 };
 
-TEST_F(Caring, AWithdrawnItemCannotBeBought) {
+TEST_F(BabyCare, AWithdrawnItemCannotBeBought) {
   GoHome();
   Lua("Prices.Of = function() end ShopDataManager.Instance:Clear()");
   Tap(kHouse + "TopRight/BabyFeed/button");
   Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
   EXPECT_FALSE(Sees(kFoods + "b_920201/btn_buy"));
-  Close("BabyFeedWindow");  // closing it also ends the baby's close-up
+  ClosePanel("BabyFeedWindow");  // closing it also ends the baby's close-up
 }
 
-TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
+TEST_F(BabyCare, FoodAndToysAreBoughtAndUsedAtHome) {
   GoHome();
   Tap(kHouse + "TopRight/BabyFeed/button");
   Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
@@ -65,11 +65,11 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
   Shot("close_up");
   Buy(kFoods + "b_920201");
   Tap(kFoods + "a_920201/btn_use");
-  Until("a meal", [] { return Mine().feed == 70; });
+  Until("a meal", [] { return MyBaby().feed == 70; });
   Seconds(0.5);
   Shot("eats");
   Until("that it is used up", [this] { return Sees(kFoods + "b_920201"); });
-  Close("BabyFeedWindow");
+  ClosePanel("BabyFeedWindow");
   Seconds(1);
   Shot("after");
   EXPECT_EQ(Text(kHouse + "TopRight/BabyFeed/progressBar/label"), "70/100");
@@ -81,22 +81,22 @@ TEST_F(Caring, FoodAndToysAreBoughtAndUsedAtHome) {
   Shot("alone");
   Buy(kToys + "b_920211");
   Tap(kToys + "a_920211/btn_use");
-  Until("a game", [] { return Mine().happy == 70; });
+  Until("a game", [] { return MyBaby().happy == 70; });
   Seconds(0.5);
   Shot("plays");
-  Close("BabyPlayWindow");
+  ClosePanel("BabyPlayWindow");
 
   ada.Send<CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true, request.posx = -1; });
   Until("both", [this] { return CoupleHouse::CurrentHouse->GetRole(ada.usersn) != nullptr; });
   Until("the end of the game", [] { return !CoupleHouse::CurrentHouse->CurrentBaby()->m_isPlaying; });
   Tap(kHouse + "TopRight/BabyHappy/button");
   Tap(kToys + "a_920215/btn_use");
-  Until("a game of three", [] { return Mine().happy == 100; });
+  Until("a game of three", [] { return MyBaby().happy == 100; });
   Seconds(1);
   Shot("all_play");
 }
 
-TEST_F(Caring, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
+TEST_F(BabyCare, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   server.Do([&] {
     ServerBaby().exp = 19;
     ServerBaby().feed = ServerBaby().happy = ServerBaby().activity = 100;
@@ -134,10 +134,10 @@ TEST_F(Caring, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   Until("what it has learned", [this] { return Sees("BabyLevelUpWindow"); });
   Seconds(1);
   Shot("level_up");
-  EXPECT_GT(Mine().level, 1);
+  EXPECT_GT(MyBaby().level, 1);
   Tap("BabyLevelUpWindow/Board/Ok");
   EXPECT_EQ(UIManager::GetWindow<BabyTaskWindow>()->m_Baby->mNameBoard->nameLabel->Text(),
-            Format("Lv.{0} {1}", Mine().level, Mine().name));
+            Format("Lv.{0} {1}", MyBaby().level, MyBaby().name));
   Tap(kTask + "btn_Start");
   Tap(kTask + "btn_Finish");
   Tap("MessageBoxWindow/Mask/Background/OK");
@@ -156,7 +156,7 @@ TEST_F(Caring, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   Until("home", [this] { return Sees("CoupleHouseWindow"); });
 }
 
-TEST_F(Caring, ANewMarriageShowsNoTaskRewardOfTheEarlierOne) {
+TEST_F(BabyCare, ANewMarriageShowsNoTaskRewardOfTheEarlierOne) {
   auto& babies = BabyManager::Instance();
   Until("the tasks", [&] { return !babies.m_TaskList.empty(); });
   server.Do([&] {
@@ -179,7 +179,7 @@ TEST_F(Caring, ANewMarriageShowsNoTaskRewardOfTheEarlierOne) {
   EXPECT_FALSE(babies.m_BabyTaskRewardReady);
 }
 
-TEST_F(Caring, AHungryBabyCriesAndLaughsAfterItsMeal) {
+TEST_F(BabyCare, AHungryBabyCriesAndLaughsAfterItsMeal) {
   server.Do([this] { ServerBaby().feed = 20; });
   BabyManager::GetBabyInfo();
   GoHome();
@@ -190,18 +190,18 @@ TEST_F(Caring, AHungryBabyCriesAndLaughsAfterItsMeal) {
   Until("their end", [&] { return !feeling()->node->Active(); });
   server.Do([this] { Server::Bag::Give(server, ada.usersn, 920201, 1); });
   ada.Send<CS_PacketBabyFeedReq>(
-      [](auto& request) { request.babyid = Mine().id, request.itemcode = 920201, request.itemcnt = 1; });
+      [](auto& request) { request.babyid = MyBaby().id, request.itemcode = 920201, request.itemcnt = 1; });
   Until("laughter", [&] { return feeling()->node->Active(); });
   Shot("fed");
 }
 
-TEST_F(Caring, TakingOutTheBabyEndsItsFeedingCloseUp) {
+TEST_F(BabyCare, TakingOutTheBabyEndsItsFeedingCloseUp) {
   GoHome();
   Tap(kHouse + "TopRight/BabyFeed/button");
   Role* me = CoupleHouse::CurrentHouse->GetRole(usersn);
   Until("the close-up", [&] { return Sees(kFoods + "b_920201") && me->node->layer == kHidden; });
   ada.Ask<CS_PacketBabyOutRes, CS_PacketBabyOutReq>([](auto& request) {
-    request.babyid = Mine().id;
+    request.babyid = MyBaby().id;
     request.out = true;
   });
   Until("its end", [this] { return !Sees("BabyFeedWindow"); });
@@ -210,7 +210,7 @@ TEST_F(Caring, TakingOutTheBabyEndsItsFeedingCloseUp) {
   Shot("both_gone");
 }
 
-TEST_F(Caring, TheOtherBabyCanBeSelectedWhileTheFirstIsOnATask) {
+TEST_F(BabyCare, TheOtherBabyCanBeSelectedWhileTheFirstIsOnATask) {
   GENDER other{};
   server.Do([&] {
     ServerBaby().evol = 3;
@@ -220,7 +220,7 @@ TEST_F(Caring, TheOtherBabyCanBeSelectedWhileTheFirstIsOnATask) {
   ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>([&](auto& request) { request.gender = other; });
   BabyManager::GetBabyInfo();
   Until("two babies", [] { return BabyManager::Instance().MyBabyInfo().size() == 2; });
-  Open("BabyTaskWindow", {Mine().id});
+  Open("BabyTaskWindow", {MyBaby().id});
   Seconds(1);
   Shot("grown_up");
   Tap(kTask + "btn_Start");

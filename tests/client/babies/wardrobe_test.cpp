@@ -21,8 +21,8 @@ const std::string kHome = "CoupleHouseWindow/Container/BottomRight/Grid/", kShop
                   kNo = "MessageBoxWindow/Mask/Background/Cancel";
 
 // Juno and Theolo have a baby, and gold for its clothes.
-struct Wardrobe : Playing {
-  Wardrobe() {
+struct BabyWardrobe : Playing {
+  BabyWardrobe() {
     server.Do([&] {
       auto& partner = Server::Inhabitants::Named(server, "Theolo");
       couple = Server::Couples::Join(server, usersn, partner.usersn, "Us");
@@ -47,7 +47,7 @@ struct Wardrobe : Playing {
     return worn;
   }
   int Gold() { return RoleManager::Instance().SelfData()->Gold; }
-  Node* Cell(int code) {
+  Node* FindShopCell(int code) {
     Node* found = nullptr;
     Until("its cell", [&] {
       for (auto& shown : GetWindow<BabyShopWindow>().shopBaby->loopSrollView->itemsList)
@@ -56,12 +56,12 @@ struct Wardrobe : Playing {
     });
     return found;
   }
-  void Press(int code, const char* part) {
+  void TapInCell(int code, const char* part) {
     Seconds(0.5);
-    Tap(PointOf(Cell(code)->Find(part)));
+    Tap(PointOf(FindShopCell(code)->Find(part)));
     Seconds(0.5);
   }
-  Node* Owned(int code) {
+  Node* FindOwnedIcon(int code) {
     Node* found = nullptr;
     Until("what they own", [&] {
       for (auto& shown : GetWindow<BabyGrowthWindow>()
@@ -73,35 +73,35 @@ struct Wardrobe : Playing {
     return found;
   }
   void TapOwned(int code) {
-    Tap(PointOf(Owned(code)));
+    Tap(PointOf(FindOwnedIcon(code)));
     Seconds(0.5);
   }
-  void Own(int code) {
+  void GiveGarment(int code) {
     auto& garment =
         *server.store.Get<Kept::Nursery>(couple).clothes.emplace_back(std::make_shared<BabyAvatar>());
     garment.itemcode = code;
     garment.sec = Server::Bag::kForEver;
   }
-  void GoToClass(const char* tab) { Tap(kShop + "BottomRight/ShopBaby/Tabs/Words/" + tab); }
+  void OpenShopTab(const char* tab) { Tap(kShop + "BottomRight/ShopBaby/Tabs/Words/" + tab); }
   int couple = 0, id = 0;
 };
 
-TEST_F(Wardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
+TEST_F(BabyWardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
   CoupleHouse::SendEnterCoupleHouse(true);
   Tap(kHome + "btnShop");
   auto& shop = GetWindow<BabyShopWindow>();
   Until("the baby on its pedestal", [&] { return shop.m_Baby.get() != nullptr; });
   Seconds(1);
   Shot("shop");
-  Press(kBowl, "Preview");
-  EXPECT_TRUE(Cell(kBowl)->Get<ShopItemInfo>()->select->Active());
-  GoToClass("item_01");
-  Press(kDrummer, "Preview");  // the baby is too young for this item
+  TapInCell(kBowl, "Preview");
+  EXPECT_TRUE(FindShopCell(kBowl)->Get<ShopItemInfo>()->select->Active());
+  OpenShopTab("item_01");
+  TapInCell(kDrummer, "Preview");  // the baby is too young for this item
   EXPECT_EQ(Babies().GetSavedItems(id), std::vector{kBowl});
-  Press(kSailor, "Preview");
-  Press(kSailor, "Preview");
+  TapInCell(kSailor, "Preview");
+  TapInCell(kSailor, "Preview");
   EXPECT_EQ(Babies().GetSavedItemCount(id), 1) << "off again";
-  Press(kSailor, "Preview");
+  TapInCell(kSailor, "Preview");
   Shot("tried_on");
   const int before = Gold();
   Tap(kShop + "LeftBottom/btn_save");
@@ -116,7 +116,7 @@ TEST_F(Wardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
   EXPECT_EQ(Babies().GetSavedItemCount(id), 0);
   Seconds(1);
   Shot("bought");
-  Press(kSailor, "Buy");  // refused: this item is already bought
+  TapInCell(kSailor, "Buy");  // refused: this item is already bought
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Tap(kShop + "BottomRight/Bag");
   WaitFor(kGrowth + "BoardRight/layerItems");
@@ -157,9 +157,9 @@ TEST_F(Wardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
   Shot("home");
 }
 
-TEST_F(Wardrobe, BabyWingsCanBePutOnAndTakenOff) {
+TEST_F(BabyWardrobe, BabyWingsCanBePutOnAndTakenOff) {
   server.Do([&] {
-    Own(kBeeWings);
+    GiveGarment(kBeeWings);
     Server::Babies::TellOfChange(server, couple);
   });
   Until("the wings", [] { return !Babies().babyAvatars.empty(); });
@@ -178,9 +178,9 @@ TEST_F(Wardrobe, BabyWingsCanBePutOnAndTakenOff) {
   }
 }
 
-TEST_F(Wardrobe, ClothesPutOnByBothParentsStay) {
+TEST_F(BabyWardrobe, ClothesPutOnByBothParentsStay) {
   server.Do([&] {
-    for (int code : {kBowl, kSailor}) Own(code);
+    for (int code : {kBowl, kSailor}) GiveGarment(code);
     Server::Babies::TellOfChange(server, couple);
   });
   Until("the clothes", [] { return Babies().babyAvatars.size() == 2; });
@@ -201,10 +201,10 @@ TEST_F(Wardrobe, ClothesPutOnByBothParentsStay) {
   Until("both", [&] { return Worn().size() == 2; });
 }
 
-TEST_F(Wardrobe, TheClothesListKeepsItsScrollPosition) {
+TEST_F(BabyWardrobe, TheClothesListKeepsItsScrollPosition) {
   constexpr int kClothes = 12, kItems = 1, kRead = kSailor, kLast = kBowl + kClothes;
   server.Do([&] {
-    for (int i = 0; i < kClothes; ++i) Own(kBowl + i);
+    for (int i = 0; i < kClothes; ++i) GiveGarment(kBowl + i);
     Server::Babies::TellOfChange(server, couple);
   });
   Until("the clothes", [] { return Babies().babyAvatars.size() == kClothes; });
@@ -213,7 +213,7 @@ TEST_F(Wardrobe, TheClothesListKeepsItsScrollPosition) {
   const Vector2 top = PointOf(WaitFor(kGrowth + "BoardRight/layerItems/DragablePanel"));
   for (int i = 0; i < 2; ++i) Drag(top, top + Vector2(0, 150));
   Seconds(2);
-  const float read = PointOf(Owned(kRead)).y;
+  const float read = PointOf(FindOwnedIcon(kRead)).y;
   ASSERT_NEAR(read, top.y, 150);
   const std::pair<const char*, std::function<void()>> cases[] = {
       {"the partner cares for it",
@@ -230,7 +230,7 @@ TEST_F(Wardrobe, TheClothesListKeepsItsScrollPosition) {
        }},
       {"the partner puts on something new", [&] {
          server.Do([&] {
-           Own(kLast);
+           GiveGarment(kLast);
            Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
              request.babyid = id;
              request.itemcode = {kRead + 1, kLast};
@@ -242,16 +242,16 @@ TEST_F(Wardrobe, TheClothesListKeepsItsScrollPosition) {
     happens();
     Seconds(1);
     Shot("far_down");
-    EXPECT_NEAR(PointOf(Owned(kRead)).y, read, 1) << what;
+    EXPECT_NEAR(PointOf(FindOwnedIcon(kRead)).y, read, 1) << what;
   }
 }
 
-TEST_F(Wardrobe, TheCartChargesADuplicateGarmentOnce) {
+TEST_F(BabyWardrobe, TheCartChargesADuplicateGarmentOnce) {
   Open("BabyShopWindow", {id});
-  Press(kBowl, "Buy");
-  Press(kBowl, "Buy");
-  Press(kPuffs, "Buy");
-  Press(kPuffs, "Preview");
+  TapInCell(kBowl, "Buy");
+  TapInCell(kBowl, "Buy");
+  TapInCell(kPuffs, "Buy");
+  TapInCell(kPuffs, "Preview");
   Tap(kShop + "TopLeft/Return");
   EXPECT_EQ(Text("MessageBoxWindow"), Helper::GetLanguage(461));
   Tap(kNo);
@@ -264,18 +264,18 @@ TEST_F(Wardrobe, TheCartChargesADuplicateGarmentOnce) {
   EXPECT_EQ(Gold(), before - 300 - 500);
   Seconds(0.5);
   Shot("owned");
-  EXPECT_EQ(Cell(kBowl)->Get<ShopItemInfo>()->labObtain->Text(), Helper::GetLanguage("shop_owned"));
+  EXPECT_EQ(FindShopCell(kBowl)->Get<ShopItemInfo>()->labObtain->Text(), Helper::GetLanguage("shop_owned"));
   Tap(kShop + "LeftBottom/btn_save");  // saves the look: everything worn is paid for
   Until("the new hair", [&] { return Worn() == std::vector{kPuffs}; });
   Tap(kShop + "TopLeft/Return");
   WaitFor("CommunityWindow");
 }
 
-TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorChargesTwice) {
+TEST_F(BabyWardrobe, ALostAnswerNeitherBlocksTheCartNorChargesTwice) {
   const std::string pay = "CartWindow/Right/Board/Pay";
   const int before = Gold();
   Open("BabyShopWindow", {id});
-  Press(kBowl, "Buy");
+  TapInCell(kBowl, "Buy");
   Tap(kShop + "LeftBottom/Cart");
   server.Replace<CS_PacketBabyAvatarBuyReq>([](auto&, auto&) {});  // the server ignores the purchase request
   Tap(pay);
@@ -292,7 +292,7 @@ TEST_F(Wardrobe, ALostAnswerNeitherBlocksTheCartNorChargesTwice) {
   Until("its price", [&] { return Gold() == before - 300; });
 }
 
-TEST_F(Wardrobe, TwoBabiesShareClothesAndADoubleTapEvolvesABabyOnce) {
+TEST_F(BabyWardrobe, TwoBabiesShareClothesAndADoubleTapEvolvesABabyOnce) {
   server.Do([&] {
     auto& first = *server.store.Get<Kept::Baby>(id).info;
     first.evol = 3, first.level = 14;

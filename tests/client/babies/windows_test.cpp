@@ -20,7 +20,7 @@ struct Married : Playing {
     });
   }
   static auto& Babies() { return BabyManager::Instance().MyBabyInfo(); }
-  void WaitForOk(const std::string& next = "CommunityWindow") {
+  void CloseBabyGreeting(const std::string& next = "CommunityWindow") {
     Until("the baby's greeting", [this] { return Sees("BabyAdoptWindow/Container/BtnOk"); });
     Shot("came");
     Tap("BabyAdoptWindow/Container/BtnOk");
@@ -35,7 +35,7 @@ TEST_F(Married, ABabyIsAdoptedAndRenamed) {
   Shot("adopt");
   EXPECT_FALSE(Sees("BabyAdoptWindow/Container/NewBaby/BtnCallBack"));
   Tap("BabyAdoptWindow/Container/NewBaby/Girl/BtnAdopt");
-  WaitForOk();
+  CloseBabyGreeting();
   ASSERT_EQ(Babies().size(), 1u);
   EXPECT_EQ(Babies()[0]->gender, GENDER::GENDER_FEMALE);
 
@@ -70,7 +70,7 @@ TEST_F(Married, ABabyIsAdoptedAndRenamed) {
 TEST_F(Married, AReunitedCoupleCanCallBackItsEarlierBaby) {
   partner.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   server.Do([&] {
-    Server::Couples::Part(server, Server::Couples::Of(server, usersn));
+    Server::Couples::Separate(server, Server::Couples::Of(server, usersn));
     const int couple = Server::Couples::Join(server, usersn, partner.usersn, "Us again");
     Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
     Server::Couples::Grow(server, couple, 5000);
@@ -85,7 +85,7 @@ TEST_F(Married, AReunitedCoupleCanCallBackItsEarlierBaby) {
   Tap("BabyAdoptWindow/Container/OldBaby/BtnNewBaby");
   Tap("BabyAdoptWindow/Container/NewBaby/BtnCallBack");
   Tap("BabyAdoptWindow/Container/OldBaby/Baby1/BtnAdopt");
-  WaitForOk();
+  CloseBabyGreeting();
   EXPECT_EQ(Babies().size(), 1u);
 }
 
@@ -94,7 +94,7 @@ TEST_F(Married, TheFirstVisitToTheCoupleHouseOffersABaby) {
   Until("their closeness", [] { return RoleManager::Instance().SelfData()->CoupleLv > 0; });
   CoupleHouse::SendEnterCoupleHouse(true);
   Tap("BabyAdoptWindow/Container/NewBaby/RandomBaby/BtnAdopt");
-  WaitForOk("CoupleHouseWindow");
+  CloseBabyGreeting("CoupleHouseWindow");
   Until("the baby at home", [] { return CoupleHouse::CurrentHouse->CurrentBaby() != nullptr; });
   Seconds(1);
   Shot("at_home");
@@ -105,7 +105,7 @@ TEST_F(Married, TheAdoptionWindowGreetsABabyAdoptedByThePartner) {
   partner.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
   Seconds(2.2);
   Shot("surprise");
-  WaitForOk();
+  CloseBabyGreeting();
   EXPECT_EQ(Babies().size(), 1u);
 }
 

@@ -22,28 +22,29 @@ struct Bubbles : Rehearsing {
     float x;  // in chart units; y is always the middle
   };
 
-  void Chart(const std::string& notes, const std::string& breaks = "", const std::string& stage = "") {
+  void RehearseChart(const std::string& notes, const std::string& breaks = "",
+                     const std::string& stage = "") {
     Lua("function DanceSongData:GetNotesText() return (('SliderMultiplier:0.08;[Events];//Break Periods;" +
         breaks + "//Storyboard Layer 0 (Background);[TimingPoints];0,8;[HitObjects];" + notes +
         "'):gsub(';', '\\n')) end");
     Rehearse({.mode = 4, .stage = stage});
   }
-  void GoTo(float line) {
+  void DanceExactlyTo(float line) {
     DanceToLine(line - 0.3f);
     Step((line + 1) / bubbles().m_LinePerSecond - game->m_MusicTime);
   }
-  Vector2 Pixel(Vector2 place) {
+  Vector2 PixelOf(Vector2 place) {
     return (Vector2(bubbles().GetNotesPos(place.x, place.y)) + Vector2(480, 320)) /
            InterfaceRoot::PixelSize();
   }
-  void Play(const std::vector<Move>& moves) {
+  void PlayMoves(const std::vector<Move>& moves) {
     for (auto& move : moves) {
-      GoTo(move.line);
-      Input::PostTouch(1, move.phase, Pixel({move.x, kMiddle.y}));
+      DanceExactlyTo(move.line);
+      Input::PostTouch(1, move.phase, PixelOf({move.x, kMiddle.y}));
     }
   }
-  void Aim(Vector2 place) {
-    Input::Post({.kind = InputEvent::Kind::Mouse, .code = -1, .position = Pixel(place)});
+  void MoveMouse(Vector2 place) {
+    Input::Post({.kind = InputEvent::Kind::Mouse, .code = -1, .position = PixelOf(place)});
   }
   void Key(char key, bool down) { Input::Post({.kind = InputEvent::Kind::Key, .code = key, .down = down}); }
   BubbleDanceController& bubbles() { return static_cast<BubbleDanceController&>(*game->m_Controller); }
@@ -88,8 +89,8 @@ TEST_F(Bubbles, NotesAreJudgedByTimeAndPosition) {
   };
   for (auto& each : cases) {
     SCOPED_TRACE(each.what);
-    Chart(each.notes);
-    Play(each.moves);
+    RehearseChart(each.notes);
+    PlayMoves(each.moves);
     DanceToLine(64);
     EXPECT_EQ(judged, each.judged);
     for (auto& note : bubbles().m_AllLongNotes[3]) EXPECT_EQ(note->notestate, NOTESTATE::NOTESTATE_OVER);
@@ -101,21 +102,22 @@ TEST_F(Bubbles, TheHitRadiusScalesWithTheWindow) {
   for (int height : {320, 1920}) {
     SCOPED_TRACE(height);
     Screen::SetSize(height * 3 / 2, height);
-    Chart("256,192,16,1,0;" + kSlide);
-    Play({{12, Began, 337}, {13, Ended, 337}, {16, Began, 335}, {17, Ended, 335}});  // only 335 is a hit
-    Play({{32, Began, 64}, {40, Moved, 170}, {48, Moved, 340}, {56, Moved, 430}, {57, Ended, 430}});
+    RehearseChart("256,192,16,1,0;" + kSlide);
+    PlayMoves({{12, Began, 337}, {13, Ended, 337}, {16, Began, 335}, {17, Ended, 335}});  // only 335 is a hit
+    PlayMoves({{32, Began, 64}, {40, Moved, 170}, {48, Moved, 340}, {56, Moved, 430}, {57, Ended, 430}});
     EXPECT_EQ(judged, std::vector(5, DS_Perfect));
   }
 }
 
 // The key that hit the tap note is still down when the mouse reaches the slide.
 TEST_F(Bubbles, KeysPressAtTheMousePosition) {
-  Chart("64,60,26,1,0;" + kSlide);
-  GoTo(26), Aim({64, 60}), Key('Z', true);
-  GoTo(28), Aim({64, 192});
-  GoTo(29), Key('Z', false);
-  GoTo(32), Key('X', true);
-  for (float point = 1; point <= 3; ++point) GoTo(32 + 8 * point), Aim({64 + 128 * point, 192});
+  RehearseChart("64,60,26,1,0;" + kSlide);
+  DanceExactlyTo(26), MoveMouse({64, 60}), Key('Z', true);
+  DanceExactlyTo(28), MoveMouse({64, 192});
+  DanceExactlyTo(29), Key('Z', false);
+  DanceExactlyTo(32), Key('X', true);
+  for (float point = 1; point <= 3; ++point)
+    DanceExactlyTo(32 + 8 * point), MoveMouse({64 + 128 * point, 192});
   Key('X', false);
   DanceToLine(70);
   EXPECT_EQ(judged, std::vector(5, DS_Perfect));
@@ -124,16 +126,17 @@ TEST_F(Bubbles, KeysPressAtTheMousePosition) {
 
 // The held mouse reaches the slide early, and is pressed again in time; also after two presses in a frame.
 TEST_F(Bubbles, AHeldMouseStartsNoSlideThatItCrosses) {
-  auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, Pixel(place)); };
+  auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, PixelOf(place)); };
   for (const bool isSecondPress : {false, true}) {
-    Chart("64,60,26,1,0;" + kSlide);
-    GoTo(25.6f);
+    RehearseChart("64,60,26,1,0;" + kSlide);
+    DanceExactlyTo(25.6f);
     if (isSecondPress) post(Began, {450, 350}), post(Ended, {450, 350});
     post(Began, {64, 60});
-    GoTo(28), post(Moved, {64, 192});
-    GoTo(29), post(Ended, {64, 192});
-    GoTo(32), post(Began, {64, 192});
-    for (float point = 1; point <= 3; ++point) GoTo(32 + 8 * point), post(Moved, {64 + 128 * point, 192});
+    DanceExactlyTo(28), post(Moved, {64, 192});
+    DanceExactlyTo(29), post(Ended, {64, 192});
+    DanceExactlyTo(32), post(Began, {64, 192});
+    for (float point = 1; point <= 3; ++point)
+      DanceExactlyTo(32 + 8 * point), post(Moved, {64 + 128 * point, 192});
     DanceToLine(70);
     EXPECT_EQ(judged, std::vector(5, DS_Perfect)) << isSecondPress;
     Input::Reset();
@@ -144,14 +147,15 @@ TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
   std::string notes = "256,192,16,1,0;256,192,48,1,0;";
   for (int i = 0; i < 10; ++i) notes += Format("256,192,{0},1,0;", 100 + 10 * i);
   for (int hits : {7, 8}) {
-    Chart(notes + "256,192,210,12,0,340;", "2,24,40;2,41,44;2,64,90;");  // no notes before break 2: ignored
+    RehearseChart(notes + "256,192,210,12,0,340;",
+                  "2,24,40;2,41,44;2,64,90;");  // no notes before break 2: ignored
     DanceToLine(36);
     EXPECT_EQ(Text("Bubbles/Section/Number"), "2");
     Shot("section");
     DanceToLine(86);
     EXPECT_TRUE(Sees("Bubbles/Earn") && Sees("Bubbles/Show"));
     Shot("earn");
-    for (float i = 0; i < hits; ++i) Play({{100 + 10 * i, Began, 256}, {101 + 10 * i, Ended, 256}});
+    for (float i = 0; i < hits; ++i) PlayMoves({{100 + 10 * i, Began, 256}, {101 + 10 * i, Ended, 256}});
     DanceToLine(212);
     EXPECT_EQ(std::ranges::count(sent, hits == 8 ? "show 1 ok" : "show 1 failed"), 1);
     EXPECT_FALSE(Sees("Bubbles/Show"));
@@ -159,20 +163,20 @@ TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
 }
 
 TEST_F(Bubbles, ShrinkAndMoveWithTheMusic) {
-  Chart(
+  RehearseChart(
       "50,270,34,2,0,L|50:270,2,8;160,320,48,1,0;460,150,54,1,0;150,210,43,1,0;"
       "250,330,40,2,0,B|346:262|410:318|410:318|465:255|465:255,1,12;",
       "", "harbour_stage");
   PerfectPlayer hands;
-  GoTo(44);
+  DanceExactlyTo(44);
   auto& taps = bubbles().m_AllShortNotes[3];
   EXPECT_NEAR(taps[1]->judgeObj->Get<Widget>()->Width(), 196, 1);
   auto& slide = *bubbles().m_AllLongNotes[3][1];
   EXPECT_LT(glm::distance(slide.noteObj->LocalPosition(), slide.pointObjs[0]->LocalPosition()), 1);
-  GoTo(46);
+  DanceExactlyTo(46);
   Shot("bubbles");
   hands.rests = true;
-  GoTo(57);
+  DanceExactlyTo(57);
   Shot("missed");
 }
 
@@ -232,14 +236,14 @@ TEST_F(Bubbles, TheLessonWaitsAtEveryNote) {
   auto touch = [&](Vector2 place, const std::function<void()>& meanwhile) {
     waitFor([&] { return bubbles().m_isPause; });
     const float line = bubbles().m_JudgeLine;
-    Tap(Pixel({place.x, place.y + 150}));
+    Tap(PixelOf({place.x, place.y + 150}));
     for (int i = 0; i < 8; ++i) Step(0.1);
     EXPECT_EQ(bubbles().m_JudgeLine, line);
     Shot("lesson");
-    Input::PostTouch(1, Began, Pixel(place));
+    Input::PostTouch(1, Began, PixelOf(place));
     Step(0.1);
     meanwhile();
-    Input::PostTouch(1, Ended, Pixel(place));
+    Input::PostTouch(1, Ended, PixelOf(place));
     Step(0.1);
   };
   for (auto& note : bubbles().m_AllShortNotes[3]) touch(note->notePos, [] {});
@@ -260,7 +264,7 @@ TEST_F(Bubbles, TheLessonWaitsAtEveryNote) {
 TEST_F(Bubbles, WithoutTheGuideTheLessonDoesNotPauseButShowsFingers) {
   Rehearse({.mode = 4, .song = 30000, .diff = 1});
   auto& first = *bubbles().m_AllShortNotes[3].front();
-  GoTo(first.noteLine + 1);
+  DanceExactlyTo(first.noteLine + 1);
   EXPECT_FALSE(bubbles().m_isPause);
   ASSERT_TRUE(first.fingerObj);
   EXPECT_TRUE(first.fingerObj->IsActive());

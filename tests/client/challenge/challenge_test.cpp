@@ -34,7 +34,7 @@ struct Challenge : InRoom {
       }
     });
   }
-  static void ExpectToKnow(Role& opponent, const std::string& name) {
+  static void ExpectNameSkinAndGuild(Role& opponent, const std::string& name) {
     EXPECT_EQ(opponent.Data()->Name, name);
     EXPECT_EQ(opponent.mColor, kDarkest - kLightest);
     EXPECT_TRUE(opponent.NameBoard()->guildGO->IsActive());
@@ -55,7 +55,7 @@ TEST_F(Challenge, AChallengeRoundEarnsStarsAndCanBeReplayed) {
   WaitForRoom();
   Until("the opponent", [] { return room().RoleAt(1) != nullptr; });
   const std::string opponent = room().RoomInfo->npc->nick;
-  ExpectToKnow(*room().RoleAt(1), opponent);
+  ExpectNameSkinAndGuild(*room().RoleAt(1), opponent);
   Seconds(1);
   Shot("challenge_room");
   Tap(kWaiting + "TopRight/ButtonPlayers");
@@ -79,14 +79,14 @@ TEST_F(Challenge, AChallengeRoundEarnsStarsAndCanBeReplayed) {
   Tap("DanceResultWindow/Buttons/Save");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   LeaveResultsAtOnce();
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   library.Enter();
   EXPECT_FALSE(ChallengeDaceMgr::Ins().IsChallenge);
 
   for (bool toTheEnd : {false, true}) {
     library.Tap(0);
     Until("the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; });
-    ExpectToKnow(*Room::Replay->RoleAt(1), opponent);
+    ExpectNameSkinAndGuild(*Room::Replay->RoleAt(1), opponent);
     if (toTheEnd) {
       SitOut(Ref(Room::Replay->Game));
       WaitFor("DanceResultWindow/Buttons/OK");

@@ -34,11 +34,11 @@ const std::string kSquare = "SmallChatBoard/small_chat_window/BottomLeft/";
 const std::string kRoom = "SmallChatBoardRoom/small_chat_window/BottomLeft/";
 constexpr int kStranger = 77001;
 
-struct Boards : InRoom {
+struct ChatBoards : InRoom {
   template <class Line = CS_PacketChatLobbyRes>
-  static void Says(const std::string& nick, const std::string& text, int type = 0, int usersn = kStranger,
-                   int skin = 20001) {
-    Hear<Line>([&](Line& line) {
+  static void ReceiveChatLine(const std::string& nick, const std::string& text, int type = 0,
+                              int usersn = kStranger, int skin = 20001) {
+    ReceivePush<Line>([&](Line& line) {
       line.res = ret_error_code::ERROR_CHAT_NOTICE;
       line.sourcesn = usersn;
       line.sourcenick = nick;
@@ -54,7 +54,7 @@ struct Boards : InRoom {
   static ChatInfo::ChatListUI& List() {
     return *static_cast<ChatBoard*>(UIManager::GetWindow("SmallChatBoard").get())->chatListUI;
   }
-  static bool IsNamed(const auto& lines, const std::string& name) {  // true if a line shows `name`
+  static bool IsNameShown(const auto& lines, const std::string& name) {  // true if a line shows `name`
     return std::ranges::any_of(lines, [&](auto& line) {
       return line->root &&
              line->root->Find("LabelName")->template Get<Label>()->Text().find(name) != name.npos;
@@ -74,7 +74,7 @@ struct Boards : InRoom {
     ASSERT_NE(found, entries.end());
     Tap(PointOf((*found)->node));
   }
-  static auto Widgets() {
+  static auto CountWidgets() {
     return std::ranges::count_if(List().chatItemManager->chatItemList,
                                  [](auto& each) { return each.second->RootNotNull(); });
   }
@@ -82,7 +82,7 @@ struct Boards : InRoom {
 
 }  // namespace
 
-TEST_F(Boards, SpeechBubblesStayOnScreenWhenAllPlayersSpeakAtOnce) {
+TEST_F(ChatBoards, SpeechBubblesStayOnScreenWhenAllPlayersSpeakAtOnce) {
   Create({.password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   for (auto* guest : {&ada, &ben, &cleo}) Join(*guest, "1234");
@@ -91,7 +91,7 @@ TEST_F(Boards, SpeechBubblesStayOnScreenWhenAllPlayersSpeakAtOnce) {
       {cleo.usersn, 167}, {usersn, 196}, {ben.usersn, 209}, {ada.usersn, 189}};
   for (int skin = 20004; auto& [speaker, angle] : speakers) {
     room().GetRole(speaker)->node->SetAngles({0, angle, 0});
-    Says<CS_PacketChatRoomRes>("Ada", "Once more, Ben!", 0, speaker, skin++);
+    ReceiveChatLine<CS_PacketChatRoomRes>("Ada", "Once more, Ben!", 0, speaker, skin++);
   }
   Frames(3);
   Shot("all_at_once");
@@ -99,11 +99,11 @@ TEST_F(Boards, SpeechBubblesStayOnScreenWhenAllPlayersSpeakAtOnce) {
   const Rect screen = InterfaceRoot::FullRect();
   for (auto& [speaker, bubble] : window->_ChatBubbleList) {
     const Rect place = bubble->_root->Need("Cover")->Need<Widget>()->BoundsIn(window->Root.get());
-    EXPECT_EQ(FreePlaces::Around(place, screen), screen) << speaker;
+    EXPECT_EQ(FreePlaces::BoundingRect(place, screen), screen) << speaker;
   }
 }
 
-TEST_F(Boards, LongSpeechBubblesOfNeighboursDoNotOverlap) {
+TEST_F(ChatBoards, LongSpeechBubblesOfNeighboursDoNotOverlap) {
   constexpr int kPlain = 20001, kWithLeaves = 20002;
   const char* line = "I have never danced so well in my life, thank you all dear!";
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
@@ -117,17 +117,17 @@ TEST_F(Boards, LongSpeechBubblesOfNeighboursDoNotOverlap) {
     const auto boundsOf = [&](Node* node) { return node->Need<Widget>()->BoundsIn(window->Root.get()); };
     const Rect screen = InterfaceRoot::FullRect(), hearts = boundsOf(WaitFor("/TopUI/Riches/Riches/Heart"));
     for (auto& [first, second] : neighbours) {
-      Says<CS_PacketChatRoomRes>("", line, 0, first, kPlain);
+      ReceiveChatLine<CS_PacketChatRoomRes>("", line, 0, first, kPlain);
       Seconds(0.5);
-      Says<CS_PacketChatRoomRes>("", line, 0, second, kWithLeaves);
+      ReceiveChatLine<CS_PacketChatRoomRes>("", line, 0, second, kWithLeaves);
       Seconds(0.5);
       Shot("neighbours");
       const Rect older = boundsOf(window->_ChatBubbleList.at(first)->_root->Need("Cover")),
                  newer = boundsOf(window->_ChatBubbleList.at(second)->_root->Need("Cover"));
-      EXPECT_FALSE(FreePlaces::Meet(older, newer)) << first << " " << second;
+      EXPECT_FALSE(FreePlaces::DoOverlap(older, newer)) << first << " " << second;
       for (auto& place : {older, newer}) {
-        EXPECT_EQ(FreePlaces::Around(place, screen), screen) << first << " " << second;
-        EXPECT_FALSE(FreePlaces::Meet(place, hearts)) << first << " " << second;
+        EXPECT_EQ(FreePlaces::BoundingRect(place, screen), screen) << first << " " << second;
+        EXPECT_FALSE(FreePlaces::DoOverlap(place, hearts)) << first << " " << second;
       }
       Seconds(4);
     }
@@ -137,7 +137,7 @@ TEST_F(Boards, LongSpeechBubblesOfNeighboursDoNotOverlap) {
   }
 }
 
-TEST_F(Boards, OnlyTheSpeakersNameIsShownNextToASpeechBubble) {
+TEST_F(ChatBoards, OnlyTheSpeakersNameIsShownNextToASpeechBubble) {
   const char* const lines[] = {"Yes!", "Once more, Ben!",
                                "I have never danced so well in my life, thank you all dear!"};
   constexpr float kNear = 10;
@@ -151,7 +151,7 @@ TEST_F(Boards, OnlyTheSpeakersNameIsShownNextToASpeechBubble) {
   for (const char* line : lines)
     for (int speaker : people) {
       SCOPED_TRACE(Format("{0}: {1}", speaker, line));
-      Says<CS_PacketChatRoomRes>("", line, 0, speaker);
+      ReceiveChatLine<CS_PacketChatRoomRes>("", line, 0, speaker);
       Seconds(0.5);
       Shot("named");
       const Rect said = boundsOf(*window->_ChatBubbleList.at(speaker)->_root->Need("Cover")->Need<Widget>());
@@ -162,18 +162,18 @@ TEST_F(Boards, OnlyTheSpeakersNameIsShownNextToASpeechBubble) {
         if (player == speaker)
           EXPECT_TRUE(isShown);
         else
-          EXPECT_FALSE(isShown && FreePlaces::Meet(boundsOf(*board->nameLabel), near)) << player;
+          EXPECT_FALSE(isShown && FreePlaces::DoOverlap(boundsOf(*board->nameLabel), near)) << player;
       }
       Seconds(4);
     }
 
   room().GetRole(ada.usersn)->SetPosition({40, 0, 0});  // moves Ada out of view
-  Says<CS_PacketChatRoomRes>("", lines[1], 0, ada.usersn);
+  ReceiveChatLine<CS_PacketChatRoomRes>("", lines[1], 0, ada.usersn);
   Seconds(0.5);
   EXPECT_FALSE(window->_ChatBubbleList.at(ada.usersn)->_root->IsActive()) << "the chat has it";
 }
 
-TEST_F(Boards, SpeechBubblesStayByTheirSpeakerFromAnyAngle) {
+TEST_F(ChatBoards, SpeechBubblesStayByTheirSpeakerFromAnyAngle) {
   constexpr float kBesideHead = 150;
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
@@ -183,8 +183,8 @@ TEST_F(Boards, SpeechBubblesStayByTheirSpeakerFromAnyAngle) {
   for (float angle = 0; angle < 360; angle += 30) {
     CameraControl::Instance->ViewFrom({8, angle, 0}, 5);
     for (int speaker : {usersn, ada.usersn, ben.usersn, cleo.usersn})
-      Says<CS_PacketChatRoomRes>("", "I have never danced so well in my life, thank you all dear!", 0,
-                                 speaker);
+      ReceiveChatLine<CS_PacketChatRoomRes>("", "I have never danced so well in my life, thank you all dear!",
+                                            0, speaker);
     Seconds(0.5);
     Shot("by_its_speaker");
     for (auto& [speaker, bubble] : window->_ChatBubbleList) {
@@ -198,7 +198,7 @@ TEST_F(Boards, SpeechBubblesStayByTheirSpeakerFromAnyAngle) {
   }
 }
 
-TEST_F(Boards, TheSquareChatGreetsThePlayerAndNamesOpenAMenu) {
+TEST_F(ChatBoards, TheSquareChatGreetsThePlayerAndNamesOpenAMenu) {
   Shot("square_empty");
   Until("a greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
   EXPECT_NE(Lines(ChatChannel::Channel)[0]->content.find("Juno"), std::string::npos);
@@ -215,30 +215,31 @@ TEST_F(Boards, TheSquareChatGreetsThePlayerAndNamesOpenAMenu) {
   Until("the board to go", [] { return !UIManager::GetWindow("SmallChatBoard"); });
 }
 
-TEST_F(Boards, ATapOnAChatNameWorksThoughANewLineMovesTheList) {
-  for (int i = 0; i < 4; ++i) Says("Ann", "Hi");
+TEST_F(ChatBoards, ATapOnAChatNameWorksThoughANewLineMovesTheList) {
+  for (int i = 0; i < 4; ++i) ReceiveChatLine("Ann", "Hi");
   Seconds(1);
   Label* name = List().chatItemList.back()->root->Find("LabelName")->Get<Label>();
   Node* finger = new Node("Finger", name->node);
   finger->SetLocalPosition({name->PrintedSize().x - 20, -9, 0});
   const Vector2 place = PointOf(finger);
   Touch(TouchPhase::Began, place);
-  Says("Ben", "Hi", 0, kStranger + 1);
+  ReceiveChatLine("Ben", "Hi", 0, kStranger + 1);
   Seconds(0.2);
   Touch(TouchPhase::Ended, place);
   WaitFor("PopupMenuWindow");
   EXPECT_FALSE(Sees("ChatWindow"));
 }
 
-TEST_F(Boards, ATapOnAChatLineThatScrolledAwayOpensNoMenu) {
-  for (int i = 0; i < 8; ++i) Says("Ann", "Hi");
+TEST_F(ChatBoards, ATapOnAChatLineThatScrolledAwayOpensNoMenu) {
+  for (int i = 0; i < 8; ++i) ReceiveChatLine("Ann", "Hi");
   Open("ChatWindow", {ChatChannel::Channel});
   for (int others : {6, 8, 10}) {
     Seconds(1);
     const auto& newest = *ChatWindow::instance->chatListUI->chatItemList.back();
     const Vector2 place = PointOf(newest.root->Need("WidgetPoint/Head"));
     Touch(TouchPhase::Began, place);
-    for (int i = 0; i < others; ++i) Says("Ben", "Hi", 0, kStranger + 1);  // all lines come at once
+    for (int i = 0; i < others; ++i)
+      ReceiveChatLine("Ben", "Hi", 0, kStranger + 1);  // all lines come at once
     Seconds(1);
     Touch(TouchPhase::Ended, place);
     Seconds(0.5);
@@ -246,7 +247,7 @@ TEST_F(Boards, ATapOnAChatLineThatScrolledAwayOpensNoMenu) {
   }
 }
 
-TEST_F(Boards, ASmallHornShowsOnTheSquareAndInRoomChats) {
+TEST_F(ChatBoards, ASmallHornShowsOnTheSquareAndInRoomChats) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, 100051, 2); });
   auto reads = [](const std::string& list, const char* line) {
@@ -269,7 +270,7 @@ TEST_F(Boards, ASmallHornShowsOnTheSquareAndInRoomChats) {
   Shot("horn_in_a_room");
 }
 
-TEST_F(Boards, ChatTextsAndNamesAreNotParsedAsMarkup) {
+TEST_F(ChatBoards, ChatTextsAndNamesAreNotParsedAsMarkup) {
   const std::string texts[] = {"[ff0000]red[-]", "[url=5]me[/url]",
                                "[00]gone",       "[-][-]",
                                "{0}{1} %s",      "ends in [",
@@ -279,7 +280,7 @@ TEST_F(Boards, ChatTextsAndNamesAreNotParsedAsMarkup) {
                                "[abcdef",        "[:(3)",
                                "[url=5",         "[b"};
   Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
-  Says("Ann", "plain");
+  ReceiveChatLine("Ann", "plain");
   auto laidOut = [] {
     Label* label = List().chatItemList.back()->root->Find("LabelContent")->Get<Label>();
     label->UpdateWidgetText();
@@ -290,27 +291,27 @@ TEST_F(Boards, ChatTextsAndNamesAreNotParsedAsMarkup) {
   Seconds(0.5);
   const auto plain = laidOut();
   for (auto& text : texts) {
-    Says(text, text);
+    ReceiveChatLine(text, text);
     Seconds(0.5);
     EXPECT_EQ(laidOut(), plain) << text.substr(0, 30);
     EXPECT_LT(Lines(ChatChannel::Channel).back()->content.size(), 3000u);
-    Says(text, text, ChatMessage::kVoice);
+    ReceiveChatLine(text, text, ChatMessage::kVoice);
     Seconds(0.5);
   }
   EXPECT_EQ(ChatText::Line("Hi [:(3)] [:(12)]"), "Hi [:(3)] [:(12)]");
   EXPECT_EQ(Chat().ValidateText("You IDIOT\n!"), "You *****!");
 }
 
-TEST_F(Boards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
+TEST_F(ChatBoards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
   for (int i = 0; i < 2500; ++i) {
-    Says("Ann", Format("Line {0}", i));
+    ReceiveChatLine("Ann", Format("Line {0}", i));
     if (i % 25 == 0) Frames(1);
   }
   Seconds(1);
   EXPECT_EQ(std::ssize(Lines(ChatChannel::Channel)), ChatManager::kKeptLines);
   EXPECT_LT(List().chatItemList.size(), 600u);
   EXPECT_LT(List().chatItemManager->chatItemList.size(), 2200u);
-  EXPECT_LT(Widgets(), 20);
+  EXPECT_LT(CountWidgets(), 20);
   EXPECT_TRUE(List().chatItemList.back()->IsVisible());
 
   for (auto [back, follows] : {std::pair(150.0f, true), {260.0f, false}, {9000.0f, false}}) {
@@ -320,7 +321,7 @@ TEST_F(Boards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
     Frames(2);
     EXPECT_FALSE(List().chatItemList.end()[-55]->IsVisible());  // the list scrolls 50 lines back at most
     List().OnDragFinished();
-    for (int i = 0; i < 8; ++i) Says("Ann", "More");
+    for (int i = 0; i < 8; ++i) ReceiveChatLine("Ann", "More");
     Seconds(1);
     EXPECT_EQ(List().chatItemList.back()->IsVisible(), follows) << back;
   }
@@ -328,13 +329,13 @@ TEST_F(Boards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
   const auto read = *std::ranges::find_if(List().chatItemList, [&](auto& line) { return place(line) >= 0; });
   const float before = place(read);
   const int height = List().totalheight;
-  Says("Marlowina the First of Paper Boats", "More");
+  ReceiveChatLine("Marlowina the First of Paper Boats", "More");
   Seconds(1);
   EXPECT_GT(List().totalheight, height * 3 / 2);  // with the longer name, her lines wrap
   EXPECT_EQ(place(read), before);
 }
 
-TEST_F(Boards, WhispersSurviveARestartWithoutDuplicates) {
+TEST_F(ChatBoards, WhispersSurviveARestartWithoutDuplicates) {
   Guest ada(server, "Ada");
   server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
   Chat().SendChatPrivateReq(999999, "Lost", ChatMessage::kText);
@@ -342,7 +343,7 @@ TEST_F(Boards, WhispersSurviveARestartWithoutDuplicates) {
   Until("the answers", [] { return Chat().selfPrivateMessage.empty(); });
   EXPECT_EQ(Chat().GetPrivateUserList(), std::vector{ada.usersn});
   auto left = [&](const char* words = "Back at [08]") {
-    Hear<CS_PacketLeaveWordRes>([&](auto& answer) {
+    ReceivePush<CS_PacketLeaveWordRes>([&](auto& answer) {
       auto& line = *answer.leaveword.emplace_back(Message::New<CS_PacketChatPrivateRes>());
       line.res = ret_error_code::ERROR_CHAT_NOTICE;
       line.sourcesn = ada.usersn, line.sourcenick = "Ada", line.content = words;
@@ -372,7 +373,7 @@ TEST_F(Boards, WhispersSurviveARestartWithoutDuplicates) {
   EXPECT_TRUE(Chat().GetPrivateUserList().empty());
 }
 
-TEST_F(Boards, AWhisperArrivesOnceDespiteADisconnect) {
+TEST_F(ChatBoards, AWhisperArrivesOnceDespiteADisconnect) {
   Guest ada(server, "Ada");
   auto whisper = [&](const char* words) {
     ada.Send<CS_PacketChatPrivateReq>(
@@ -403,15 +404,15 @@ TEST_F(Boards, AWhisperArrivesOnceDespiteADisconnect) {
   EXPECT_EQ(heard(), (std::vector<std::string>{"Hello", "Hello", "Goodbye"}));
 }
 
-TEST_F(Boards, TheWhisperButtonOpensTheNewestConversation) {
+TEST_F(ChatBoards, TheWhisperButtonOpensTheNewestConversation) {
   for (int stranger : {kStranger, kStranger + 2, kStranger + 1})
-    Says<CS_PacketChatPrivateRes>("Ada", "Hello", 0, stranger);
+    ReceiveChatLine<CS_PacketChatPrivateRes>("Ada", "Hello", 0, stranger);
   Tap(kSquare + "Chat_S/paopao/paopao");
   WaitFor("ChatWindow");
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, kStranger + 1);
 }
 
-TEST_F(Boards, TheChatLogKeepsAllFriendsAndTheNewestStranger) {
+TEST_F(ChatBoards, TheChatLogKeepsAllFriendsAndTheNewestStranger) {
   constexpr int kFriends = 50;
   std::vector<int> friends;
   for (int i = 0; i < kFriends; ++i) {
@@ -419,8 +420,9 @@ TEST_F(Boards, TheChatLogKeepsAllFriendsAndTheNewestStranger) {
     SocialSystemMgr::Ins().SendAddFriendtReq(friends.back());
   }
   Until("friends", [&] { return SocialSystemMgr::Ins().FriendList().size() == kFriends; });
-  for (int usersn : friends) Says<CS_PacketChatPrivateRes>("Friend", "Call me", 0, usersn);
-  for (int i = 0; i < 60; ++i) Says<CS_PacketChatPrivateRes>("Stranger", "Buy gold", 0, kStranger + i);
+  for (int usersn : friends) ReceiveChatLine<CS_PacketChatPrivateRes>("Friend", "Call me", 0, usersn);
+  for (int i = 0; i < 60; ++i)
+    ReceiveChatLine<CS_PacketChatPrivateRes>("Stranger", "Buy gold", 0, kStranger + i);
   Restart();
   auto isKept = [](int usersn) { return !Lines(ChatChannel::Private, usersn).empty(); };
   EXPECT_TRUE(std::ranges::all_of(friends, isKept));
@@ -428,31 +430,32 @@ TEST_F(Boards, TheChatLogKeepsAllFriendsAndTheNewestStranger) {
   EXPECT_FALSE(isKept(kStranger));
 }
 
-TEST_F(Boards, TheChatLogKeepsSentWhispersDespiteManyStrangers) {
+TEST_F(ChatBoards, TheChatLogKeepsSentWhispersDespiteManyStrangers) {
   Guest ada(server, "Ada");
   Chat().SendChatPrivateReq(ada.usersn, "Are you there?", ChatMessage::kText);
   Until("the answer", [] { return Chat().selfPrivateMessage.empty(); });
-  for (int i = 0; i < 60; ++i) Says<CS_PacketChatPrivateRes>("Stranger", "Buy gold", 0, kStranger + i);
+  for (int i = 0; i < 60; ++i)
+    ReceiveChatLine<CS_PacketChatPrivateRes>("Stranger", "Buy gold", 0, kStranger + i);
   const std::string log = Chat().GetLogFilePath();
   ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET);
   EXPECT_NE(Files::Read(log).value_or("").find("Are you there?"), std::string::npos);
 }
 
-TEST_F(Boards, OnlyBigHornsOfABlockedPlayerAreShown) {
+TEST_F(ChatBoards, OnlyBigHornsOfABlockedPlayerAreShown) {
   Guest ada(server, "Ada");
   Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   Until("the block", [&] { return SocialSystemMgr::Ins().IsBlack(ada.usersn); });
   const int before = ChatMessage::g_idx - 1;
-  Says("Ada", "a", 0, ada.usersn);
-  Says<CS_PacketChatPrivateRes>("Ada", "b", 0, ada.usersn);
-  Says<CS_PacketChatXiaolabaRes>("Ada", "c", 0, ada.usersn);
-  Says<CS_PacketChatDalabaRes>("Ada", "d", 0, ada.usersn);
+  ReceiveChatLine("Ada", "a", 0, ada.usersn);
+  ReceiveChatLine<CS_PacketChatPrivateRes>("Ada", "b", 0, ada.usersn);
+  ReceiveChatLine<CS_PacketChatXiaolabaRes>("Ada", "c", 0, ada.usersn);
+  ReceiveChatLine<CS_PacketChatDalabaRes>("Ada", "d", 0, ada.usersn);
   const auto heard = Chat().GetAllChatMessageList(before);
   ASSERT_EQ(heard.size(), 1u);
   EXPECT_EQ(heard[0]->content, "d");
 }
 
-TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
+TEST_F(ChatBoards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   Create({.password = "1234"});
   const auto board = UIManager::GetWindow<SmallChatBoardRoom>();
   EXPECT_EQ(board->_chatuitype, SmallChatBoardRoom::kMini);
@@ -482,8 +485,8 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
     Input::PostKey(Key::Return);
     Until("her next words", [&] { return Lines(ChatChannel::Room).back()->content == words; });
   }
-  Says<CS_PacketChatRoomRes>("Ada", "Hard, please! And the same song once more, if nobody minds it.", 0,
-                             ada.usersn, 20005);
+  ReceiveChatLine<CS_PacketChatRoomRes>(
+      "Ada", "Hard, please! And the same song once more, if nobody minds it.", 0, ada.usersn, 20005);
   Seconds(1);
   Shot("room");
   std::vector<Rect> words;  // bounds of speech and names, which may not overlap
@@ -493,12 +496,12 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   }
   for (auto one = words.begin(); one != words.end(); ++one)
     EXPECT_TRUE(
-        std::none_of(one + 1, words.end(), [&](auto& other) { return FreePlaces::Meet(*one, other); }));
+        std::none_of(one + 1, words.end(), [&](auto& other) { return FreePlaces::DoOverlap(*one, other); }));
   Seconds(4);
   EXPECT_FALSE(bubbles.at(usersn)->_isShow);
 
   room().GetRole(ada.usersn)->node->SetAngles({0, 170, 0});  // turns Ada towards her neighbour
-  Says<CS_PacketChatRoomRes>("Ada", "Room for one more?", 0, ada.usersn);
+  ReceiveChatLine<CS_PacketChatRoomRes>("Ada", "Room for one more?", 0, ada.usersn);
   EXPECT_TRUE(bubbles.at(ada.usersn)->_curtype) << "her words stand over the neighbour's head";
 
   Screen::SetSize(1280, 720);
@@ -506,19 +509,19 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   const Vector3 first = room().GetRole(usersn)->node->Position();
   stands.SetPosition(first + (stands.Position() - first) * 3.0f);  // moves Ada beside the buttons
   stands.SetAngles({0, 190, 0});
-  Says<CS_PacketChatRoomRes>("Ada", "Just in time, you two.", 0, ada.usersn);
+  ReceiveChatLine<CS_PacketChatRoomRes>("Ada", "Just in time, you two.", 0, ada.usersn);
   Seconds(0.2);
   Shot("beside_buttons");
   EXPECT_FALSE(
-      FreePlaces::Meet(bubbles.at(ada.usersn)->_root->Need("Cover")->Need<Widget>()->BoundsIn(nullptr),
-                       WaitFor("DanceWaitingWindow/Container/TopRight/ButtonMount/Label_zi")
-                           ->Need<Widget>()
-                           ->BoundsIn(nullptr)));
+      FreePlaces::DoOverlap(bubbles.at(ada.usersn)->_root->Need("Cover")->Need<Widget>()->BoundsIn(nullptr),
+                            WaitFor("DanceWaitingWindow/Container/TopRight/ButtonMount/Label_zi")
+                                ->Need<Widget>()
+                                ->BoundsIn(nullptr)));
   Screen::SetSize(960, 640);
 
-  Says<CS_PacketChatRoomRes>("Ada", R"({"url":"","md5":"","time":"4"})", ChatMessage::kVoice, ada.usersn,
-                             20008);
-  Says<CS_PacketChatPrivateRes>("Ann", "Where are you?");
+  ReceiveChatLine<CS_PacketChatRoomRes>("Ada", R"({"url":"","md5":"","time":"4"})", ChatMessage::kVoice,
+                                        ada.usersn, 20008);
+  ReceiveChatLine<CS_PacketChatPrivateRes>("Ann", "Where are you?");
   Tap(kRoom + "Chat_S/ButtonUp/btn");
   Tap(kRoom + "Chat_Input/txt/ButtonSound");
   Seconds(1);
@@ -526,7 +529,8 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   const auto boundsOf = [this](const std::string& path) {
     return WaitFor(path)->Need<Widget>()->BoundsIn(nullptr);
   };
-  EXPECT_FALSE(FreePlaces::Meet(boundsOf(kRoom + "Chat_S/paopao/paopao"), boundsOf("MusicBox/Board/Handle")));
+  EXPECT_FALSE(
+      FreePlaces::DoOverlap(boundsOf(kRoom + "Chat_S/paopao/paopao"), boundsOf("MusicBox/Board/Handle")));
   Shot("room_expanded");
   Tap(kRoom + "Chat_S/ButtonDown/btn");
   Seconds(1);
@@ -535,7 +539,7 @@ TEST_F(Boards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   EXPECT_TRUE(board->chatListUIRoom->chatItemList.back()->IsVisible());
 }
 
-TEST_F(Boards, RenamingAPlayerUpdatesOldRoomChatLines) {
+TEST_F(ChatBoards, RenamingAPlayerUpdatesOldRoomChatLines) {
   constexpr int kNameCard = 100030;
   Create({.password = "1234"});
   Guest ada(server, "Ada");
@@ -544,7 +548,7 @@ TEST_F(Boards, RenamingAPlayerUpdatesOldRoomChatLines) {
     for (int player : {usersn, ada.usersn}) Server::Bag::Give(server, player, kNameCard, 1);
   });
   const auto& lines = UIManager::GetWindow<SmallChatBoardRoom>()->chatListUIRoom->chatItemList;
-  auto isNamed = [&](const std::string& name) { return IsNamed(lines, name); };
+  auto isNamed = [&](const std::string& name) { return IsNameShown(lines, name); };
   ada.Send<CS_PacketChatRoomReq>(
       [](auto& request) { request.content = "Which song, and how fast shall it be?"; });
   Until("her line", [&] { return isNamed("Ada"); });
@@ -564,19 +568,19 @@ TEST_F(Boards, RenamingAPlayerUpdatesOldRoomChatLines) {
   EXPECT_GE(lines.back()->h - question->h, question->root->Find("LabelContent")->Get<Label>()->Height());
 }
 
-TEST_F(Boards, RenamingAPlayerUpdatesOldSquareChatLines) {
+TEST_F(ChatBoards, RenamingAPlayerUpdatesOldSquareChatLines) {
   constexpr int kNameCard = 100030;
   Guest ada(server, "Ada");
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
   ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();  // Ada enters the square
   ada.Send<CS_PacketChatLobbyReq>([](auto& request) { request.content = "Who dances with me?"; });
-  auto isNamed = [](const std::string& name) { return IsNamed(List().chatItemList, name); };
+  auto isNamed = [](const std::string& name) { return IsNameShown(List().chatItemList, name); };
   Until("her line", [&] { return isNamed("Ada"); });
   ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlowina"; });
   Until("her new name", [&] { return isNamed("Marlowina"); });
 }
 
-TEST_F(Boards, RoomEventsAreAnnouncedInTheRoomChat) {
+TEST_F(ChatBoards, RoomEventsAreAnnouncedInTheRoomChat) {
   Create({.password = "1234"});
   Guest ada(server, "Ada");
   Join(ada, "1234");
@@ -599,7 +603,7 @@ TEST_F(Boards, RoomEventsAreAnnouncedInTheRoomChat) {
   }
 }
 
-TEST_F(Boards, AGrandPresentIsAnnouncedToAllPlayers) {
+TEST_F(ChatBoards, AGrandPresentIsAnnouncedToAllPlayers) {
   constexpr int kCrown = 25011;
   Create({.password = "1234"});
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -619,7 +623,7 @@ TEST_F(Boards, AGrandPresentIsAnnouncedToAllPlayers) {
   EXPECT_EQ(ben.Heard<CS_PacketChatHengfuRes>().size(), 1u);
 }
 
-TEST_F(Boards, InhabitantsChatInARoom) {
+TEST_F(ChatBoards, InhabitantsChatInARoom) {
   Create({});
   Until(
       "a word",
@@ -632,7 +636,7 @@ TEST_F(Boards, InhabitantsChatInARoom) {
   Shot("room_inhabitants");
 }
 
-TEST_F(Boards, ClosingTheRoomChatStopsTheMicrophone) {
+TEST_F(ChatBoards, ClosingTheRoomChatStopsTheMicrophone) {
   auto hum = AudioClip::Create("hum", 44100, 1, 44100);
   hum->Write(0, std::vector(44100, 0.1f));
   Microphone::StandIn(hum);
@@ -650,10 +654,10 @@ TEST_F(Boards, ClosingTheRoomChatStopsTheMicrophone) {
   Microphone::StandIn(nullptr);
 }
 
-TEST_F(Boards, TheHouseChatShowsItsLinesAndScriptsCanExpandIt) {
+TEST_F(ChatBoards, TheHouseChatShowsItsLinesAndScriptsCanExpandIt) {
   Lua("TopUI.Instance:Show { TopName.ChatCoupleHouse }");
-  Says<CS_PacketBabyRoomTalkRes>("Ann", "Home at last");
-  Hear<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "The town closes at ten."; });
+  ReceiveChatLine<CS_PacketBabyRoomTalkRes>("Ann", "Home at last");
+  ReceivePush<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "The town closes at ten."; });
   Lua("Qm.UIManager.GetWindow('SmallChatBoardCoupleHouse'):ToMaxType(0)");
   Seconds(1);
   Shot("house_board");
@@ -662,7 +666,7 @@ TEST_F(Boards, TheHouseChatShowsItsLinesAndScriptsCanExpandIt) {
   EXPECT_EQ(list.parent->Height(), 94 + 135);
 }
 
-TEST_F(Boards, AnEmoticonCountsAsOneCharacterWhenTextIsCut) {
+TEST_F(ChatBoards, AnEmoticonCountsAsOneCharacterWhenTextIsCut) {
   Label* words = WaitFor(kSquare + "Chat_S")->GetInChildren<MyUILabel>();
   const std::pair<std::string, std::string> cuts[] = {
       {"abcdefg", "abcde"}, {"abcd[:(12)]e", "abcd[:(12)]"}, {"abcd\U0001F600", "abcd"}, {"a\nb", "a\nb"}};
@@ -682,21 +686,21 @@ TEST_F(Boards, AnEmoticonCountsAsOneCharacterWhenTextIsCut) {
             35);
 }
 
-TEST_F(Boards, TheChatWindowShowsAllLineKindsAndPortraitsOpenAMenu) {
+TEST_F(ChatBoards, TheChatWindowShowsAllLineKindsAndPortraitsOpenAMenu) {
   Guest ada(server, "Ada");
   Until("the greeting", [] { return !Lines(ChatChannel::Channel).empty(); });
-  Says("Juno", "Coming! Save me the yellow place.", 0, usersn);
-  Hear<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "Dario has caught a golden bell."; });
-  Says("Lin", R"({"url":"","md5":"../x","time":"6"})", ChatMessage::kVoice);
-  Says("Ada", "Any tips for the slides in Glass Harbour? I always miss the last [:(6)]", 0, ada.usersn,
-       20009);
+  ReceiveChatLine("Juno", "Coming! Save me the yellow place.", 0, usersn);
+  ReceivePush<CS_PacketSystemGonggaoRes>([](auto& push) { push.str = "Dario has caught a golden bell."; });
+  ReceiveChatLine("Lin", R"({"url":"","md5":"../x","time":"6"})", ChatMessage::kVoice);
+  ReceiveChatLine("Ada", "Any tips for the slides in Glass Harbour? I always miss the last [:(6)]", 0,
+                  ada.usersn, 20009);
   Tap(kSquare + "Enlarge");
   WaitFor("ChatWindow");
   Seconds(1);
   Shot("window");
-  Says("Juno", "!", 0, usersn, 20003);
-  Says("Juno", R"({"time":"2"})", ChatMessage::kVoice, usersn);
-  Says("Ada", std::string(60, 'W'), 0, ada.usersn);
+  ReceiveChatLine("Juno", "!", 0, usersn, 20003);
+  ReceiveChatLine("Juno", R"({"time":"2"})", ChatMessage::kVoice, usersn);
+  ReceiveChatLine("Ada", std::string(60, 'W'), 0, ada.usersn);
   Seconds(1);
   Tap(PointOf(ChatWindow::instance->chatListUI->chatItemList.back()->root->Find("WidgetPoint/Head")));
   Node* menu = WaitFor("PopupMenuWindow");
@@ -709,7 +713,7 @@ TEST_F(Boards, TheChatWindowShowsAllLineKindsAndPortraitsOpenAMenu) {
   EXPECT_EQ(ChatWindow::instance->privateChatSelectUserId, ada.usersn);
 }
 
-TEST_F(Boards, TheAutomaticHornRepeatsUntilNoneIsLeft) {
+TEST_F(ChatBoards, TheAutomaticHornRepeatsUntilNoneIsLeft) {
   server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
   int owned = 0;
   server.Do([&] { owned = Server::Bag::Find(server, usersn, ChatManager::kBigHorn)->itemcnt; });
@@ -721,7 +725,7 @@ TEST_F(Boards, TheAutomaticHornRepeatsUntilNoneIsLeft) {
   EXPECT_EQ(BagDataManager::Instance().GetItemNum(ChatManager::kBigHorn), 0);
 }
 
-TEST_F(Boards, ScriptsCanFillAnInviteEntryWithAPlayer) {
+TEST_F(ChatBoards, ScriptsCanFillAnInviteEntryWithAPlayer) {
   EXPECT_EQ(
       Lua("local row = PrefabManager.CreateEmptyObject('Row', "
           "Qm.UIManager.GetWindow('SmallChatBoard').Root)\n"

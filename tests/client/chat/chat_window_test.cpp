@@ -61,7 +61,7 @@ TEST_F(InChatWindow, WhisperPartnersCanBeAddedAndRemoved) {
   Shot("friends");
   Tap(PointOf(WaitFor("InviteChatWindow/Container/Scroll ViewUserList")) + Vector2(0, 160));
   Write("Hello Ada");
-  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Hello Ada");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatPrivateRes>(), "Hello Ada");
   constexpr int kNameCard = 100030;
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
   ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
@@ -224,12 +224,12 @@ TEST_F(InChatWindow, APublicMessageStaysPublicAfterAWhisper) {
   Tap(board + "Chat_S/paopao/paopao");
   Until("the whisper", [] { return ChatWindow::instance->channelselidx == ChatWindow::kPrivate; });
   Write("Just for you");
-  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Just for you");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatPrivateRes>(), "Just for you");
   Tap(kBottom + "ButtonClose");
   Until("the square", [&] { return !Sees("ChatWindow"); });
   Tap(board + "Enlarge");
   Write("Hello, everybody!");
-  EXPECT_EQ(AdaHears<CS_PacketChatLobbyRes>(), "Hello, everybody!");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatLobbyRes>(), "Hello, everybody!");
   Shot("after_a_whisper");
 }
 
@@ -276,7 +276,7 @@ TEST_F(InChatWindow, TheMicrophoneIsOpenOnlyWhileTheButtonIsHeld) {
   TouchTalkButton(TouchPhase::Began);
   TouchTalkButton(TouchPhase::Ended);
   EXPECT_TRUE(isClosed()) << "let go before the permission came";
-  Speak(0.4);
+  HoldTalkButton(0.4);
   EXPECT_TRUE(isClosed()) << "too short";
 
   TouchTalkButton(TouchPhase::Began);
@@ -426,7 +426,7 @@ TEST_F(InChatWindow, BannersAndHornsAreBoughtSentAndShown) {
   Type("BannerWindow/Mask/Input", "[ff0000]Happy birthday!");
   Tap("BannerWindow/Mask/Board/DragabelPanel/Grid/b100018");
   Shot("banner");
-  Hear<CS_PacketChatHengfuRes>(
+  ReceivePush<CS_PacketChatHengfuRes>(
       [](auto& ban) { ban.res = ret_error_code::ERROR_CHAT_BANTALK, ban.remainsec = 60; });
   Seconds(0.5);
   Shot("banned");
@@ -480,7 +480,7 @@ TEST_F(InChatWindow, SmallHornsAndBannersReachOtherPlayers) {
   Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
   Until("five horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "5"; });
   Tap(kHorn + "ButtonSend");
-  EXPECT_EQ(AdaHears<CS_PacketChatXiaolabaRes>(), "Anybody near?");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatXiaolabaRes>(), "Anybody near?");
   Tap(kBottom + "ButtonClose");
   ShopDataManager::Buy(ShopDataManager::Instance().GetItemByItemId(100017)->ShopID, 1);
 
@@ -494,13 +494,13 @@ TEST_F(InChatWindow, SmallHornsAndBannersReachOtherPlayers) {
   Type("BrocastBannerWindow/Mask/Sprite/Message/Content/Input", "Hello");
   Shot("short_banner");
   Tap("BrocastBannerWindow/Mask/Sprite/btnEnsure");
-  EXPECT_EQ(AdaHears<CS_PacketChatHengfuRes>(), "Hello");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatHengfuRes>(), "Hello");
   Until("it has closed", [&] { return !Sees("BrocastBannerWindow"); });
   Until("the banner's end", [] { return !BagDataManager::Instance().CheckHasItem(100017); });
   useFirst();
   const std::string longest(Helper::GetGlobalConfig("HORN_MAX_NUM"), 'i');
   Write(longest + "!", kHorn);
-  Until("the longest", [&] { return AdaHears<CS_PacketChatXiaolabaRes>() == longest; });
+  Until("the longest", [&] { return TextReceivedByAda<CS_PacketChatXiaolabaRes>() == longest; });
   Read(longest);
   EXPECT_EQ(Text(kHorn + "ButtonSend/SpriteBell"), "3");
   Shot("small_horn");
@@ -535,7 +535,7 @@ TEST_F(InChatWindow, ScriptsCanRecordAndSendVoiceMessages) {
       "ChatSoundEventType.CancelRecord })");
   Until("the content", [] { return Lua("return SingleSoundRecord.IsVoice(Spoken or '')").To<bool>(); });
   Lua("ChatRecord.Instance:save2fileandsend(ChatChannel.Private, " + std::to_string(ada.usersn) + ")");
-  EXPECT_TRUE(VoiceContent::Read(AdaHears<CS_PacketChatPrivateRes>())->IsPlayable());
+  EXPECT_TRUE(VoiceContent::Read(TextReceivedByAda<CS_PacketChatPrivateRes>())->IsPlayable());
 }
 
 TEST_F(InChatWindow, ArbitraryBytesInChatAreShownAsPlainText) {
@@ -556,7 +556,7 @@ TEST_F(InChatWindow, ArbitraryBytesInChatAreShownAsPlainText) {
   Open("ChatWindow", {ChatChannel::Private, 77001});
   for (auto& text : texts) {
     for (int type : {0, 1})
-      Hear<CS_PacketChatPrivateRes>(fill(text, text, type, ret_error_code::ERROR_CHAT_NOTICE));
+      ReceivePush<CS_PacketChatPrivateRes>(fill(text, text, type, ret_error_code::ERROR_CHAT_NOTICE));
     horn(text);
     Frames(2);
   }
@@ -581,12 +581,12 @@ TEST_F(InChatWindow, AfterReconnectingVoicesAreSentAndARoundClosesTheChat) {
   Seconds(3);
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   Tap(kText + "ButtonSound");
-  Speak(1.5);
+  HoldTalkButton(1.5);
   Tap(kReplay + "ButtonOK");
-  AdaHears<CS_PacketChatPrivateRes>();
+  TextReceivedByAda<CS_PacketChatPrivateRes>();
 
   Open("ChatWindow");
-  Speak(1.5);
+  HoldTalkButton(1.5);
   WaitFor(kReplay + "ButtonOK");
   Client::Send<CS_PacketGameStartReq>();
   Until("the round", [&] { return !Sees("ChatWindow") && !Sees("ChatRecordWindow"); });

@@ -11,7 +11,7 @@ namespace {
 
 const std::string kLine = "SmallChatBoardRoom/small_chat_window/BottomLeft/Chat_Input/txt/InputChat";
 
-std::string Written(const std::string& path) {
+std::string TypedText(const std::string& path) {
   return World::Find("NormalUI/Camera")->Find(path)->Need<InputField>()->Value();
 }
 
@@ -25,13 +25,13 @@ TEST_F(InSong, ADraftSurvivesTheStartAndEndOfAnotherPlayersSong) {
   });
   WaitForTheRound();
   Tap(kPads + "Talk");
-  EXPECT_EQ(Written(kLine), "What a lovely");
+  EXPECT_EQ(TypedText(kLine), "What a lovely");
   Input::Post({.kind = InputEvent::Kind::Text, .text = " voice"});
   Frames(2);
   server.Do([&] { server.FindPlayer(room().RoomInfo->mastersn)->Ask<CS_PacketRoomLeaveReq>(0); });
   WaitFor(kRoom, 60);
   Until("the room's line", [&] { return Sees(kLine); });
-  EXPECT_EQ(Written(kLine), "What a lovely voice");
+  EXPECT_EQ(TypedText(kLine), "What a lovely voice");
 }
 
 TEST_F(InSong, AChatDraftSurvivesAReconnectButNotANewRoom) {
@@ -51,89 +51,89 @@ TEST_F(InSong, AChatDraftSurvivesAReconnectButNotANewRoom) {
   Until("a new line", [&] { return isBack; });
   Seconds(2);
   WaitForRoom();
-  EXPECT_EQ(Written(kLine), "Ben is late");
+  EXPECT_EQ(TypedText(kLine), "Ben is late");
   enter(ben);
-  EXPECT_EQ(Written(kLine), "");
+  EXPECT_EQ(TypedText(kLine), "");
   Type(kLine, "Goodbye");
   SignInAs(*this, usersn);
   WaitFor("CommunityWindow");
   enter(cleo);
-  EXPECT_EQ(Written(kLine), "");
+  EXPECT_EQ(TypedText(kLine), "");
 }
 
-struct Drafting : InChatWindow {
-  void Close() {
+struct ChatDrafts : InChatWindow {
+  void CloseChat() {
     Tap(kBottom + "ButtonClose");
     Until("the square", [&] { return !Sees("ChatWindow"); });
   }
 };
 
-TEST_F(Drafting, AWhisperDraftStaysWithItsPartnerUntilDelivered) {
+TEST_F(ChatDrafts, AWhisperDraftStaysWithItsPartnerUntilDelivered) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   Input::Post({.kind = InputEvent::Kind::Text, .text = "Are you"});  // desktops focus the field without a tap
   Frames(2);
-  Close();
+  CloseChat();
   Open("ChatWindow", {ChatChannel::Channel});
-  EXPECT_EQ(Written(input), "") << "it was for Ada";
-  Close();
+  EXPECT_EQ(TypedText(input), "") << "it was for Ada";
+  CloseChat();
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
-  EXPECT_EQ(Written(input), "Are you");
+  EXPECT_EQ(TypedText(input), "Are you");
 
   server.Do([&] { server.between = [](auto&, auto&) {}; });  // the server's answers get lost
   Write(" there?");
   Write("Hello?");
-  EXPECT_EQ(Written(input), "");
+  EXPECT_EQ(TypedText(input), "");
   server.CutLines();
   server.Do([&] { server.between = nullptr; });
-  Until("what nobody got", [&] { return Written(input) == "Are you there?"; });
+  Until("what nobody got", [&] { return TypedText(input) == "Are you there?"; });
   Shot("back");
   Tap(kText + "ButtonSend");
-  EXPECT_EQ(AdaHears<CS_PacketChatPrivateRes>(), "Are you there?");
-  EXPECT_EQ(Written(input), "Hello?");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatPrivateRes>(), "Are you there?");
+  EXPECT_EQ(TypedText(input), "Hello?");
   Tap(kText + "ButtonSend");
-  Until("the second", [&] { return AdaHears<CS_PacketChatPrivateRes>() == "Hello?"; });
-  EXPECT_EQ(Written(input), "");
+  Until("the second", [&] { return TextReceivedByAda<CS_PacketChatPrivateRes>() == "Hello?"; });
+  EXPECT_EQ(TypedText(input), "");
 
-  Close();
+  CloseChat();
   Open("ChatWindow", {ChatChannel::Private, 77001});  // no player has this number
   Write("Anybody?");
-  Until("a refused line", [&] { return Written(input) == "Anybody?"; });
+  Until("a refused line", [&] { return TypedText(input) == "Anybody?"; });
 }
 
-TEST_F(Drafting, AnUndeliveredRoomMessageReturnsToTheOpenChat) {
+TEST_F(ChatDrafts, AnUndeliveredRoomMessageReturnsToTheOpenChat) {
   Create({.password = "1234"});
   Join(ada, "1234");
   Tap("SmallChatBoardRoom/small_chat_window/BottomLeft/Enlarge");
   LoseRequest<CS_PacketChatRoomReq>(*this, [&] { Write("Once more?"); });
   ASSERT_TRUE(Sees(kText));
-  Until("what nobody got", [&] { return Written(kText + "InputChat") == "Once more?"; });
+  Until("what nobody got", [&] { return TypedText(kText + "InputChat") == "Once more?"; });
   Shot("back_in_a_room");
   Tap(kText + "ButtonSend");
-  EXPECT_EQ(AdaHears<CS_PacketChatRoomRes>(), "Once more?");
+  EXPECT_EQ(TextReceivedByAda<CS_PacketChatRoomRes>(), "Once more?");
 }
 
-TEST_F(Drafting, AHornTextReturnsOnlyIfItsRequestWasLost) {
+TEST_F(ChatDrafts, AHornTextReturnsOnlyIfItsRequestWasLost) {
   const std::string input = kHorn + "InputChat";
   server.Do([&] { Server::Bag::Give(server, usersn, ChatManager::kBigHorn, 2); });
   Open("ChatWindow", {ChatChannel::World});
   Type(input, "Hello town");
   LoseAnswer<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
   WaitForTip(*this, "That went through after all.");
-  EXPECT_EQ(Written(input), "");
+  EXPECT_EQ(TypedText(input), "");
 
   Type(input, "Who dances?");
   LoseRequest<CS_PacketChatDalabaReq>(*this, [&] { Tap(kHorn + "ButtonSend"); });
-  Until("what nobody got", [&] { return Written(input) == "Who dances?"; });
+  Until("what nobody got", [&] { return TypedText(input) == "Who dances?"; });
 }
 
-TEST_F(Drafting, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
+TEST_F(ChatDrafts, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
   const std::string input = kText + "InputChat";
   Open("ChatWindow", {ChatChannel::Private, ada.usersn});
   for (const char* words : {"(≧▽≦)", "ʕ•ᴥ•ʔ", "(╯°□°)╯︵ ┻━┻", "\\(^∀^)/", "5 ≠ 3²", "Nguyễn ☀️ → ①",
                             "e\u0301te\u0301", "[:(3)]"}) {
     Write(words);
-    Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == ToNfc(words); });
+    Until(words, [&] { return TextReceivedByAda<CS_PacketChatPrivateRes>() == ToNfc(words); });
     Seconds(2);
   }
   const std::pair<const char*, const char*> withEmoji[] = {
@@ -144,12 +144,12 @@ TEST_F(Drafting, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
       {"You id🎺iot", "You *****"}};
   for (auto [words, heard] : withEmoji) {
     Write(words);
-    Until(words, [&] { return AdaHears<CS_PacketChatPrivateRes>() == heard; });
+    Until(words, [&] { return TextReceivedByAda<CS_PacketChatPrivateRes>() == heard; });
     Seconds(2);
   }
   for (const char* words : {"🚀 ", "שלום", "مرحبا", "𠮷野"}) {
     Write(words);
-    Until(words, [&] { return Written(input) == words; });
+    Until(words, [&] { return TypedText(input) == words; });
     WaitForTip(*this, "The game cannot show some of these characters.");
     WaitFor(input)->Get<InputField>()->SetValue("");
     Seconds(2);

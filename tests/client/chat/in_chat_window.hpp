@@ -37,7 +37,7 @@ struct InChatWindow : InRoom {
         [&](auto& line) { line.targetsn = usersn, line.content = content, line.type = type; });
   }
   template <class Push>
-  std::string AdaHears() {
+  std::string TextReceivedByAda() {
     std::string content;
     Until("a line for Ada", [&] {
       for (auto& line : ada.Heard<Push>())
@@ -59,7 +59,7 @@ struct InChatWindow : InRoom {
     Touch(phase, PointOf(WaitFor(kTalk)));
     Frames(1);
   }
-  void Speak(double seconds) {
+  void HoldTalkButton(double seconds) {
     TouchTalkButton(TouchPhase::Began);
     WaitFor("ChatRecordWindow");
     Seconds(seconds);

@@ -18,43 +18,43 @@ namespace {
 struct Classic : Rehearsing {
   ClassicsDanceController& notes() { return dynamic_cast<ClassicsDanceController&>(*game->m_Controller); }
 
-  void Begin(Round round = {.mode = 1}) {
+  void BeginRound(Round round = {.mode = 1}) {
     Rehearse(round);
     Until("the music", [&] { return game->m_IsStart; });
   }
   // Runs the round until `lines` after the current note.
-  void RunTo(float lines) {
+  void RunRoundTo(float lines) {
     const float line = static_cast<float>(notes().m_CurrentNoteLine) + lines;
     while (line - notes().m_JudgeLine > 0.001f && !notes().m_isPause)
       Step(std::min((line - notes().m_JudgeLine) / notes().m_LinePerSecond, 0.1f));
   }
-  void Press(int button) { notes().OnNoteKey(notes().m_ControlButtons[button]->node, true); }
+  void PressButton(int button) { notes().OnNoteKey(notes().m_ControlButtons[button]->node, true); }
   void EnterRow() {
-    while (notes().GetNextKey() >= 0) Press(notes().GetNextKey());
+    while (notes().GetNextKey() >= 0) PressButton(notes().GetNextKey());
   }
-  void TapAt(float lines) {
-    RunTo(lines);
+  void TapBeatAt(float lines) {
+    RunRoundTo(lines);
     notes().m_JudgeLine = static_cast<float>(notes().m_CurrentNoteLine) + lines;
     notes().OnBeat(notes().m_ButtonBeat->node, true);
   }
   void DanceStep(float late = 0) {
-    RunTo(-28);
+    RunRoundTo(-28);
     EnterRow();
-    TapAt(late);
+    TapBeatAt(late);
   }
-  void Strike(Key key) {
+  void StrikeKey(Key key) {
     for (bool down : {true, false}) {
       Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(key), .down = down});
       Step(0.001);
     }
   }
-  Lines Icons() {
+  Lines VisibleIcons() {
     Lines names;
     for (auto& icon : notes().m_NotesList)
       if (icon->IsActive()) names.push_back(icon->SpriteName());
     return names;
   }
-  static bool Overlap(Node* one, Node* other) {
+  static bool DoOverlap(Node* one, Node* other) {
     const auto a = one->Need<Widget>()->WorldCorners(), b = other->Need<Widget>()->WorldCorners();
     return a[0].x < b[2].x && b[0].x < a[2].x && a[0].y < b[2].y && b[0].y < a[2].y;
   }
@@ -63,7 +63,7 @@ struct Classic : Rehearsing {
 }  // namespace
 
 TEST_F(Classic, TheBeatTapIsJudgedByTimingOnceTheRowIsEntered) {
-  Begin({.mode = 1, .song = 20026});
+  BeginRound({.mode = 1, .song = 20026});
   const std::pair<float, DanceScore> taps[] = {{1, DS_Perfect}, {-1.1f, DS_Great}, {2, DS_Great},
                                                {2.1f, DS_Cool}, {-4.5f, DS_Cool},  {4.6f, DS_Miss},
                                                {-24, DS_Miss}};
@@ -73,36 +73,36 @@ TEST_F(Classic, TheBeatTapIsJudgedByTimingOnceTheRowIsEntered) {
     EXPECT_EQ(judged, std::vector{grade}) << late;
   }
   judged.clear();
-  TapAt(-24.5f);
+  TapBeatAt(-24.5f);
   EXPECT_TRUE(judged.empty()) << "too early to count";
-  TapAt(0);
+  TapBeatAt(0);
   EXPECT_EQ(judged, std::vector{DS_Miss}) << "the row was not entered";
-  RunTo(7.9f);
+  RunRoundTo(7.9f);
   EXPECT_EQ(judged.size(), 1u);
-  RunTo(8.1f);
+  RunRoundTo(8.1f);
   EXPECT_EQ(Count(DS_Miss), 2);
   EXPECT_EQ(Lines(sent.begin(), sent.begin() + 2), (Lines{"score 4", "score 3"}));
 }
 
 TEST_F(Classic, TheKeyboardEntersTheRowAndAWrongKeyResetsIt) {
-  Begin({.mode = 1, .stage = "roof_terrace"});
+  BeginRound({.mode = 1, .stage = "roof_terrace"});
   notes().SetTargetKeys({0, 2, 2, 1});
   for (int beat : {3, 6, 8}) {
     DanceTo(game->m_SongData->WaitTime() + (beat - 0.3f) * game->m_SongData->BeatTime());
     Shot("count");
   }
-  Strike(Key::Left);
+  StrikeKey(Key::Left);
   EXPECT_TRUE(notes().m_ClickKeys.empty()) << "the row is not there yet";
-  RunTo(-20);
-  for (Key key : {Key::Left, Key::Right}) Strike(key);
-  EXPECT_EQ(Icons(), (Lines{"key_left2", "key_right2", "key_right1", "key_up1"}));
-  RunTo(-14);
+  RunRoundTo(-20);
+  for (Key key : {Key::Left, Key::Right}) StrikeKey(key);
+  EXPECT_EQ(VisibleIcons(), (Lines{"key_left2", "key_right2", "key_right1", "key_up1"}));
+  RunRoundTo(-14);
   Shot("row");
-  Strike(Key::Up);
-  EXPECT_EQ(Icons(), (Lines{"key_left1", "key_right1", "key_right1", "key_up1"}));
-  for (char key : {'A', 'D', 'D', 'W', 'A'}) Strike(static_cast<Key>(key));
-  RunTo(0);
-  Strike(Key::Space);
+  StrikeKey(Key::Up);
+  EXPECT_EQ(VisibleIcons(), (Lines{"key_left1", "key_right1", "key_right1", "key_up1"}));
+  for (char key : {'A', 'D', 'D', 'W', 'A'}) StrikeKey(static_cast<Key>(key));
+  RunRoundTo(0);
+  StrikeKey(Key::Space);
   EXPECT_EQ(judged, std::vector{DS_Perfect});
   const auto& bar = *notes().m_BeatBar;
   EXPECT_NEAR(bar.m_HitBall->LocalPosition().x, bar.m_PerfectPos.x, 3) << "the mark is where the beat is";
@@ -111,18 +111,19 @@ TEST_F(Classic, TheKeyboardEntersTheRowAndAWrongKeyResetsIt) {
 }
 
 TEST_F(Classic, RoundsEndInShowTimesAndOnlyPerfectsMakeACombo) {
-  Begin({.mode = 1, .song = 20026, .diff = 3, .stage = "roof_terrace"});
+  BeginRound({.mode = 1, .song = 20026, .diff = 3, .stage = "roof_terrace"});
   const auto steps = notes().m_StepData.at(1).size();
   ASSERT_GE(steps, 7u);
   for (std::size_t step = 1; step < steps; ++step) DanceStep(step > 6 ? 1.5f : 0);
-  RunTo(-10);
+  RunRoundTo(-10);
   EXPECT_TRUE(notes().m_RoundFinishSprite->IsActive());
   Shot("last_step");
   DanceStep(1.5f);
   Seconds(0.3);
   Shot("finish");
   EXPECT_TRUE(notes().m_RoundFinishScore120->IsActive());
-  EXPECT_FALSE(Overlap(notes().m_RoundFinishScore120->node, WaitFor("ClassicsDanceWindow/Front/Show/Banner")))
+  EXPECT_FALSE(
+      DoOverlap(notes().m_RoundFinishScore120->node, WaitFor("ClassicsDanceWindow/Front/Show/Banner")))
       << "both are read";
   EXPECT_FALSE(notes().IsActive());
   EXPECT_FALSE(notes().allcombo);
@@ -136,7 +137,7 @@ TEST_F(Classic, RoundsEndInShowTimesAndOnlyPerfectsMakeACombo) {
 
 TEST_F(Classic, TapsDuringTheShowTimeDoNotBlockTheNextRound) {
   constexpr double kSlowFrame = 0.1;
-  Begin({.mode = 1, .song = 20026, .diff = 3});
+  BeginRound({.mode = 1, .song = 20026, .diff = 3});
   std::vector<Vector2> keys{PointOf(notes().m_ButtonBeat->node)};
   for (auto& button : notes().m_ControlButtons) keys.push_back(PointOf(button->node));
   PerfectPlayer hands;
@@ -158,7 +159,7 @@ TEST_F(Classic, AutoPlayHitsEveryStep) {
 }
 
 TEST_F(Classic, TheRankingUpdatesOneBeatAfterTheLastScore) {
-  Begin();
+  BeginRound();
   const float beat = game->m_SongData->BeatTime();
   for (int id : {12, 13, 14}) {
     game->GetScore(id, id * 100, 1);
@@ -172,7 +173,7 @@ TEST_F(Classic, TheRankingUpdatesOneBeatAfterTheLastScore) {
 
 // Juno and dancer 13 are the red couple, dancers 12 and 14 the blue couple.
 TEST_F(Classic, CouplesTakeTurnsAndReactToMissesTogether) {
-  Begin({.mode = 201, .stage = "roof_terrace"});
+  BeginRound({.mode = 201, .stage = "roof_terrace"});
   Script::Run(R"(
     moves = {}
     for _, name in ipairs { 'PlayIsMissed', 'playCheerUp' } do
@@ -221,12 +222,12 @@ TEST_F(Classic, CouplesTakeTurnsAndReactToMissesTogether) {
   EXPECT_TRUE(standsAt(usersn, stage.positionsCoupleSingle.at(0)));
   danceInto(ClassicDanceGame::kCoupleDance);
   EXPECT_TRUE(standsAt(usersn, stage.positionsCouple.at(1)));
-  RunTo(-20);
+  RunRoundTo(-20);
   Shot("shared_row");
   notes().SetTargetKeys({10, 21, 12, 0});
-  Press(1);
-  Press(0);
-  EXPECT_EQ(Icons()[0] + Icons()[1], "key_left1key_up2") << "the boy's keys are passed over";
+  PressButton(1);
+  PressButton(0);
+  EXPECT_EQ(VisibleIcons()[0] + VisibleIcons()[1], "key_left1key_up2") << "the boy's keys are passed over";
   EXPECT_EQ(notes().GetNextKey(), -1);
   danceInto(ClassicDanceGame::kCouplePose);
 }
@@ -234,26 +235,26 @@ TEST_F(Classic, CouplesTakeTurnsAndReactToMissesTogether) {
 TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
   Lua("local open = body(Room, 'SelectDanceGameMode')\n"
       "function Room:SelectDanceGameMode() Qm.UIManager.OpenWindow('DanceGuideWindow', {}) open(self) end");
-  Begin({.mode = 1, .song = DanceSongData::kLesson, .diff = 1, .stage = "roof_terrace"});
+  BeginRound({.mode = 1, .song = DanceSongData::kLesson, .diff = 1, .stage = "roof_terrace"});
   const auto teacher = Qm::UIManager::GetWindow<DanceGuideWindow>();
   auto says = [&](int page) {
     return teacher->isShowing && teacher->_content->Text() == teacher->_cfg.at(page)->ext;
   };
   for (int page : {26, 11, 28, 13}) {
     for (int stop : {20, 0}) {
-      RunTo(9);
+      RunRoundTo(9);
       Seconds(1.5);
       EXPECT_EQ(notes().m_JudgeLine, notes().m_CurrentNoteLine - stop);
       EXPECT_TRUE(notes().m_Finger->IsActive());
       const int key = notes().GetNextKey();
       const auto& button = key < 0 ? notes().m_ButtonBeat : notes().m_ControlButtons[key];
-      EXPECT_FALSE(Overlap(notes().m_Finger->node, button->node->Need("Key/Cap")))
+      EXPECT_FALSE(DoOverlap(notes().m_Finger->node, button->node->Need("Key/Cap")))
           << "it hides the key of " << key;
       EXPECT_TRUE(says(page == 26 && stop == 0 ? 27 : page)) << page;
       if (page == 26) Shot("lesson");
       EnterRow();
     }
-    Strike(Key::Space);
+    StrikeKey(Key::Space);
   }
   EXPECT_EQ(judged, std::vector(4, DS_Perfect));
   Seconds(11);
@@ -263,21 +264,21 @@ TEST_F(Classic, TheLessonWaitsForTheRowAndForTheTap) {
 }
 
 TEST_F(Classic, ANewPlayersFirstSongPointsAtKeysWithoutPausing) {
-  Begin({.mode = 1, .song = DanceSongData::kLesson, .diff = 1});
+  BeginRound({.mode = 1, .song = DanceSongData::kLesson, .diff = 1});
   EXPECT_NE(game->m_SongData->ID(), DanceSongData::kLesson);
-  RunTo(-22);
+  RunRoundTo(-22);
   EXPECT_TRUE(notes().m_Finger->IsActive());
   EnterRow();
   EXPECT_FALSE(notes().m_Finger->IsActive());
-  RunTo(-2);
+  RunRoundTo(-2);
   EXPECT_TRUE(notes().m_Finger->IsActive());
-  RunTo(9);
+  RunRoundTo(9);
   EXPECT_FALSE(notes().m_Finger->IsActive());
   EXPECT_EQ(judged, std::vector{DS_Miss});
 }
 
 TEST_F(Classic, InvalidStepsAndRecordedKeysAreSkipped) {
-  Begin();
+  BeginRound();
   notes().m_StepData[1][0] = "1||x|0|9|-3|99999999999| 2|3|3|3|3|3|3|3|3|3|3|3|3";
   notes().SetTargetNotes();
   EXPECT_EQ(notes().m_TargetKeys, (std::vector{0, 1, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2}));
@@ -288,10 +289,10 @@ TEST_F(Classic, InvalidStepsAndRecordedKeysAreSkipped) {
     notes().UpdateHitKeys(record);
   };
   notes().SetReplay();
-  RunTo(0);
+  RunRoundTo(0);
   play({-1, 7, 0, 8});
   EXPECT_EQ(notes().m_CurNoteNum, 2) << "a key and the tap in one frame";
-  RunTo(8.1f);
+  RunRoundTo(8.1f);
   play({8});
   EXPECT_EQ(notes().m_CurNoteNum, 3) << "the tap of a step that is over";
 }

@@ -99,7 +99,7 @@ TEST_F(TableRegistry, ADamagedTableIsEmptiedAndItsFileDeleted) {
   EXPECT_EQ(tables._sceneDatas->GetUnit(1)->name, "Harbour at Night");
 }
 
-TEST_F(TableRegistry, ScriptsCanReadOnlyTableFiles) {
+TEST_F(TableRegistry, ScriptsCanReadTablesButNoOtherFiles) {
   DataManager::Instance();
   Build::Write(folder / "game/secret.bytes", "crc!secret");
   auto size = [](const char* call) {

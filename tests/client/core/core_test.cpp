@@ -20,16 +20,17 @@
 
 namespace {
 
-struct Heard : Object {
+struct RecordingListener : Object {
   std::string text;
   void Add(Args pars) { text += pars ? pars.Get<std::string>(0) : "-"; }
   void Fail(Args) { throw std::runtime_error("a listener that fails"); }
   void Leave(Args) {
     text += "leaves";
-    ClientMsgDispatcher::Instance().Unregister(MH_Chat, MA_Refresh, {this, &Heard::Leave});
-    if (next) ClientMsgDispatcher::Instance().Unregister(MH_Chat, MA_Refresh, {next, &Heard::Add});
+    ClientMsgDispatcher::Instance().Unregister(MH_Chat, MA_Refresh, {this, &RecordingListener::Leave});
+    if (next)
+      ClientMsgDispatcher::Instance().Unregister(MH_Chat, MA_Refresh, {next, &RecordingListener::Add});
   }
-  Heard* next = nullptr;
+  RecordingListener* next = nullptr;
 };
 
 class CoreTest : public testing::Test {
@@ -47,12 +48,12 @@ class CoreTest : public testing::Test {
 TEST_F(CoreTest, AnEventReachesRemainingListenersIfOneFailsOrLeaves) {
   ExpectErrors("a listener that fails");
   auto& events = ClientMsgDispatcher::Instance();
-  Heard first, second, third;
+  RecordingListener first, second, third;
   first.next = &second;
-  events.Register(MH_Chat, MA_Refresh, {&first, &Heard::Fail});
-  events.Register(MH_Chat, MA_Refresh, {&first, &Heard::Leave});
-  events.Register(MH_Chat, MA_Refresh, {&second, &Heard::Add});
-  events.Register(MH_Chat, MA_Refresh, {&third, &Heard::Add});
+  events.Register(MH_Chat, MA_Refresh, {&first, &RecordingListener::Fail});
+  events.Register(MH_Chat, MA_Refresh, {&first, &RecordingListener::Leave});
+  events.Register(MH_Chat, MA_Refresh, {&second, &RecordingListener::Add});
+  events.Register(MH_Chat, MA_Refresh, {&third, &RecordingListener::Add});
   events.Dispatch(MH_Chat, MA_Refresh, {"hi"});
   events.Dispatch(MH_Chat, MA_Refresh);
   EXPECT_EQ(first.text, "leaves");
@@ -63,9 +64,9 @@ TEST_F(CoreTest, AnEventReachesRemainingListenersIfOneFailsOrLeaves) {
 TEST_F(CoreTest, AListenerUnregistersEvenAfterItsObjectIsDeleted) {
   auto& events = ClientMsgDispatcher::Instance();
   const auto before = events.Handlers();
-  auto* heard = new Heard;
+  auto* heard = new RecordingListener;
   {
-    const Listening listening(MH_Chat, MA_Refresh, {heard, &Heard::Add});
+    const Listening listening(MH_Chat, MA_Refresh, {heard, &RecordingListener::Add});
     EXPECT_EQ(events.Handlers(), before + 1);
     delete heard;
   }
@@ -74,8 +75,8 @@ TEST_F(CoreTest, AListenerUnregistersEvenAfterItsObjectIsDeleted) {
 
 TEST_F(CoreTest, TimersRunBySecondsOrFramesDespiteClockChanges) {
   auto& timers = TimerManager::Instance();
-  Heard heard;
-  TimerFinish add{&heard, &Heard::Add};
+  RecordingListener heard;
+  TimerFinish add{&heard, &RecordingListener::Add};
   timers.AddTimer(2, add, {"a"});
   timers.AddFarmeTimer(1, add, {"f"});
   timers.Update();

@@ -15,7 +15,7 @@ using namespace Qm;
 
 struct LoveLetters : InLove {
   Guest ada{server, "Ada"}, ben{server, "Ben"};
-  void Write(Guest& from, int type) {
+  void SendLoveLetter(Guest& from, int type) {
     from.Send<CS_PacketCoupleConfessionReq>([&](auto& request) {
       request.targetsn = usersn;
       request.content = "Your shoes keep better time than the drummer. Dance with me?";
@@ -51,7 +51,7 @@ TEST_F(LoveLetters, ALetterFromAPersonalPageIsAccepted) {
 }
 
 TEST_F(LoveLetters, ClosedLettersStayListedUntilDeleted) {
-  Write(ada, 1);
+  SendLoveLetter(ada, 1);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   TapBlindly(*this, PointOf(WaitFor("RecvConfessionWindow/Mask/ButtonClose")));
   EXPECT_TRUE(IsOpen("RecvConfessionWindow")) << "a tap in its first moment was not meant for it";
@@ -60,7 +60,7 @@ TEST_F(LoveLetters, ClosedLettersStayListedUntilDeleted) {
   Tap("RecvConfessionWindow/Mask/ButtonClose");
   WaitFor("sign_lovers_tree/Board/Dot");  // the dot marks an unanswered letter
   Shot("letter_waits");
-  Write(ben, 0);
+  SendLoveLetter(ben, 0);
   Seconds(3);  // until the rose has become an envelope to tap
   Tap("/TopUI/Rose");
   EXPECT_FALSE(IsOpen("ShopWindow"));
@@ -81,7 +81,7 @@ TEST_F(LoveLetters, ClosedLettersStayListedUntilDeleted) {
 }
 
 TEST_F(LoveLetters, OpeningTheLetterListRemovesTheRoseButton) {
-  Write(ada, 0);
+  SendLoveLetter(ada, 0);
   Until("the rose", [] { return LoversTreeMgr::Ins().currentConfess != nullptr; });
   EXPECT_TRUE(Reaches("/TopUI/Rose"));
   Open("MyRecvLoveLetter");
@@ -90,7 +90,7 @@ TEST_F(LoveLetters, OpeningTheLetterListRemovesTheRoseButton) {
 }
 
 TEST_F(LoveLetters, ADoubleTapOnTheRoseOpensItsLetter) {
-  Write(ben, 0);
+  SendLoveLetter(ben, 0);
   for (int tap = 0; tap < 2; ++tap) {
     Tap("/TopUI/Rose");
     Seconds(0.5);  // too short for the letter to open by itself
@@ -99,7 +99,7 @@ TEST_F(LoveLetters, ADoubleTapOnTheRoseOpensItsLetter) {
 }
 
 TEST_F(LoveLetters, ViewingTheSendersPageReturnsToTheLetter) {
-  Write(ada, 0);
+  SendLoveLetter(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Tap("RecvConfessionWindow/Mask/ButtonInfo");
   Tap("PersonalWindow/Mask/TopLeft/Return");
@@ -111,9 +111,9 @@ TEST_F(LoveLetters, ViewingTheSendersPageReturnsToTheLetter) {
 }
 
 TEST_F(LoveLetters, AcceptingALetterDiscardsOtherWaitingLetters) {
-  Write(ada, 0);
+  SendLoveLetter(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
-  Write(ben, 0);
+  SendLoveLetter(ben, 0);
   Until("his", [] { return !NoticeMsgMgr::Ins().NoticeMsgDic().empty(); });
   line.value().delay = 0.7;
   Tap("RecvConfessionWindow/Mask/ButtonAgree");
@@ -126,7 +126,7 @@ TEST_F(LoveLetters, AcceptingALetterDiscardsOtherWaitingLetters) {
 }
 
 TEST_F(LoveLetters, BlockingTheSenderHidesTheLetterUntilUnblocked) {
-  Write(ben, 0);
+  SendLoveLetter(ben, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Tap("RecvConfessionWindow/Mask/ButtonInfo");
   Tap("SocialSystemMenu/Actions/blackit");
@@ -148,7 +148,7 @@ TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {
   Until("her avatar at rest", [&] { return her() && !her()->Controller()->mMoving; });
   Seconds(1);
   EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // strangers' names are hidden
-  Write(ada, 0);
+  SendLoveLetter(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Seconds(0.5);
   Tap("RecvConfessionWindow/Mask/ButtonAgree");
@@ -157,9 +157,9 @@ TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {
 }
 
 TEST_F(LoveLetters, NewLettersDoNotReplaceAnOpenLetter) {
-  Write(ada, 0);
+  SendLoveLetter(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
-  Write(ben, 1);
+  SendLoveLetter(ben, 1);
   Seconds(8);
   EXPECT_EQ(Text("RecvConfessionWindow/Mask/LabelTitle"), "Ada");
   Tap("RecvConfessionWindow/Mask/ButtonClose");
@@ -170,7 +170,7 @@ TEST_F(LoveLetters, NewLettersDoNotReplaceAnOpenLetter) {
   Open("MyRecvLoveLetter");
   Tap("MyRecvLoveLetter/Mask/Scroll View/Container/Element(Clone)");
   Guest cleo(server, "Cleo");
-  Write(cleo, 0);
+  SendLoveLetter(cleo, 0);
   Until("three letters", [] { return LoversTreeMgr::Ins().coufessInfo().size() == 3; });
   Seconds(6);
   EXPECT_FALSE(IsOpen("RecvConfessionWindow"));
@@ -181,7 +181,7 @@ TEST_F(LoveLetters, DeletingALetterKeepsTheListsScrollPosition) {
   constexpr int kMany = 12;
   std::vector<std::unique_ptr<Guest>> writers;
   for (int i = 0; i < kMany; ++i)
-    Write(*writers.emplace_back(std::make_unique<Guest>(server, Format("Fan{0}", i))), 0);
+    SendLoveLetter(*writers.emplace_back(std::make_unique<Guest>(server, Format("Fan{0}", i))), 0);
   Open("MyRecvLoveLetter");
   const Vector2 middle = PointOf(WaitFor("MyRecvLoveLetter/Mask/Scroll View"));
   for (int drag = 0; drag < 4; ++drag) Drag(middle - Vector2(0, 100), middle + Vector2(0, 100));
@@ -200,7 +200,7 @@ TEST_F(LoveLetters, DeletingALetterKeepsTheListsScrollPosition) {
 }
 
 TEST_F(LoveLetters, ATapOnALetterThatJustAppearedAnswersNothing) {
-  Write(ada, 0);
+  SendLoveLetter(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   UIManager::GetWindow("RecvConfessionWindow")->GetChildComponent<Button>("Mask/ButtonAgree")->RunHandlers();
   Seconds(1);
@@ -224,7 +224,7 @@ TEST_F(LoveLetters, LettersAndAnswersLostWithTheConnectionCanBeResent) {
   LoversTreeMgr::Ins().SendConfession(ada.usersn);
   tapWithoutLine("ConfessReCheckWindow/Mask/Background/OKOne");
   Until("his letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
-  Write(ben, 0);
+  SendLoveLetter(ben, 0);
   Until("a letter", [&] { return IsOpen("RecvConfessionWindow"); });
   tapWithoutLine("RecvConfessionWindow/Mask/ButtonAgree");
   Until("the couple", [] { return LoversTreeMgr::Ins().couplename() == "Ben"; });

@@ -27,11 +27,11 @@ const std::string kOwn = "LoversTreeWindow/Container/BottomRight/Panel/couple(Cl
                   kTab = "PersonalWindow/Mask/Page/CoupleTab/", kMine = kTab + "CoupleData/mine/";
 
 struct Partners : InLove {
-  void OpenTab() {
+  void OpenCoupleTab() {
     Open("PersonalWindow");
     Tap("PersonalWindow/Mask/Tabs/Tab4");
   }
-  void Rename(const std::string& ending) {
+  void RenameCouple(const std::string& ending) {
     Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");
     Type("CoupleModiyNameWindow/Mask/InputCoupleName", ending);
     Tap("CoupleModiyNameWindow/Mask/ButtonOK");
@@ -91,7 +91,7 @@ TEST_F(Partners, APageOpenedOverTheRingWindowShowsItsOwnCouple) {
 }
 
 TEST_F(Partners, TheCoupleTabShowsBothPartnersAndSavesTheirManifesto) {
-  OpenTab();
+  OpenCoupleTab();
   Shot("tab_single");
   Tap(kTab + "NoCouple/ButtonGaoBai");
   Until("the friends", [&] { return IsOpen("SocialSystemWindow"); });
@@ -103,7 +103,7 @@ TEST_F(Partners, TheCoupleTabShowsBothPartnersAndSavesTheirManifesto) {
   Until("the player alone", [&] { return IsOpen("RoleBoardWindow"); });
   Seconds(1);
   const Rect alone = FigureCamera().viewport;
-  OpenTab();
+  OpenCoupleTab();
   Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
   EXPECT_FALSE(IsOpen("RoleBoardWindow"));
   Type(kMine + "InputCoupleManifesto", "In step.");
@@ -148,7 +148,7 @@ TEST_F(Partners, ManifestoTypedWithoutReturnIsSavedOnLeavingThePage) {
         [&](auto& request) { request.name = name, request.notice = notice(); });
     Until("the name", [&] { return LoversTreeMgr::Ins().coupleInfo->name == name; });
   };
-  OpenTab();
+  OpenCoupleTab();
   Type(kMine + "InputCoupleManifesto", "In step");
   Tap(kTab + "CoupleData/coupleInfo/ring");
   renames("Left Foot");
@@ -183,7 +183,7 @@ TEST_F(Partners, UndrawableTextStaysForCorrection) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
   auto notice = [] { return LoversTreeMgr::Ins().coupleInfo->notice; };
-  OpenTab();
+  OpenCoupleTab();
   Type(kMine + "InputCoupleManifesto", "In step!ა");
   Tap("PersonalWindow/Mask/TopLeft/Return");
   WaitForTip(*this, "The game cannot show some of these characters.");
@@ -195,7 +195,7 @@ TEST_F(Partners, UndrawableTextStaysForCorrection) {
   Type(kOwn + "InputManifesto", "\U0001F600");
   Input::PostKey(Key::Return);
   Until("another refusal", [&] { return server.Received<CS_PacketCoupleModifyReq>().size() == 3; });
-  OpenTab();
+  OpenCoupleTab();
   for (const std::string others : {"Out of step", "In step!"}) {  // Ada changes the notice and restores it
     ada.Send<CS_PacketCoupleModifyReq>(
         [&](auto& request) { request.notice = others, request.samename = true; });
@@ -207,11 +207,11 @@ TEST_F(Partners, UndrawableTextStaysForCorrection) {
 TEST_F(Partners, CorrectedTextLostWithTheConnectionArrivesLater) {
   using Change = CS_PacketCoupleModifyReq;
   BecomeCouple(1000);
-  OpenTab();
+  OpenCoupleTab();
   Type(kMine + "InputCoupleManifesto", "In stepა");
   LoseRequest<Change>(*this, [&] {
     server.Restore<Change>();
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     Input::PostKey(Key::Return);
     Until("the first", [&] { return server.Received<Change>().size() == 1; });
     server.Replace<Change>([](Server::Session&, const Change&) {});
@@ -226,7 +226,7 @@ TEST_F(Partners, TextLostWithTheConnectionReachesThePartnerLater) {
   using Change = CS_PacketCoupleModifyReq;
   BecomeCouple(1000);
   auto& own = LoversTreeMgr::Ins().coupleInfo;
-  OpenTab();
+  OpenCoupleTab();
   Type(kMine + "InputCoupleManifesto", "In step");
   LoseRequest<Change>(*this, [&] {
     Input::PostKey(Key::Return);
@@ -253,7 +253,7 @@ TEST_F(Partners, LostTextYieldsToThePartnersNewerText) {
   using Change = CS_PacketCoupleModifyReq;
   BecomeCouple(1000);
   auto& own = LoversTreeMgr::Ins().coupleInfo;
-  OpenTab();
+  OpenCoupleTab();
   Type(kMine + "InputCoupleManifesto", "In step");
   LoseRequest<Change>(*this, [&] {
     Tap("PersonalWindow/Mask/TopLeft/Return");
@@ -288,9 +288,9 @@ TEST_F(Partners, RenamingKeepsTextThatIsBeingSent) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   Type(kOwn + "InputManifesto", "Łukasz & me");
   {
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     Input::PostKey(Key::Return);
-    Rename("s");
+    RenameCouple("s");
   }
   Until("the name", [] { return LoversTreeMgr::Ins().coupleInfo->name == "NextDances"; });
   EXPECT_EQ(LoversTreeMgr::Ins().coupleInfo->notice, "Łukasz & me");
@@ -310,16 +310,16 @@ TEST_F(Partners, SimultaneousChangesOfBothPartnersAreKept) {
   };
   Type(kOwn + "InputManifesto", "In step");
   {
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     adaSends([](auto& request) { request.name = "Left Foot", request.samename = false; });
     Input::PostKey(Key::Return);
   }
   Until("both", [&] { return own->name == "Left Foot" && own->notice == "In step"; });
   {
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     adaSends([](auto& request) { request.notice = "Two hearts", request.samenotice = false; });
     adaSends([](auto& request) { request.ring = kPearl, request.samering = false; });
-    Rename("s");
+    RenameCouple("s");
   }
   Until("all three",
         [&] { return own->name == "LeftFoots" && own->notice == "Two hearts" && own->ringcode == kPearl; });
@@ -351,7 +351,7 @@ TEST_F(Partners, LostTextIsResentOnlyByItsOwnAccount) {
   nameAPet();
   Type(name + "input_name", "pin");
   Tap(name + "Buttons/OK");
-  OpenTab();
+  OpenCoupleTab();
   Type(kMine + "InputCoupleManifesto", "In step");
   server.Replace<Change>([](Server::Session&, const Change&) {});
   Tap("PersonalWindow/Mask/TopLeft/Return");
@@ -383,7 +383,7 @@ TEST_F(Partners, TextTypedWithoutReturnSurvivesSigningOut) {
     Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
     LoversTreeMgr::Ins().FreeOpenLoversTree();
   };
-  OpenTab();
+  OpenCoupleTab();
   Type(kMine + "InputCoupleManifesto", "In step");
   GameNetHandler::Instance().LeaveAccount();
   Until("the words", [&] { return notice() == "In step"; });
@@ -420,7 +420,7 @@ TEST_F(Partners, TheOwnPortraitOnThePartnersPageOpensTheOwnPage) {
 TEST_F(Partners, ABreakupUpdatesTheOpenCoupleTabAndTheRanking) {
   Guest ada(server, "Ada");
   BecomeCouple(1000, "Ada");
-  OpenTab();
+  OpenCoupleTab();
   Until("both", [&] { return IsOpen("CoupleBoardWindow"); });
   auto areListed = [&] {
     return std::ranges::any_of(LoversTreeMgr::Ins().coupleRanking,

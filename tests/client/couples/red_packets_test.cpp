@@ -11,13 +11,13 @@ using enum ret_error_code;
 // Simulates server messages to a player with number 0.
 struct RedPacketList : Stage {
   template <class Reply>
-  void Hear(std::function<void(Reply&)> fill) {
+  void Receive(std::function<void(Reply&)> fill) {
     auto reply = Message::New<Reply>();
     fill(*reply);
     Client::Dispatcher().Dispatch(reply->kFamily, reply->kMessage, Bytes(reply->Encode()));
   }
-  void HearList(std::vector<int> caught) {
-    Hear<CS_PacketHongbaoInfoRes>([&](auto& reply) {
+  void ReceiveList(std::vector<int> caught) {
+    Receive<CS_PacketHongbaoInfoRes>([&](auto& reply) {
       for (int id : {1, 2, 3}) {
         auto& packet = *reply.hongbao.emplace_back(std::make_shared<HongbaoInfo>());
         packet.id = id;
@@ -25,14 +25,14 @@ struct RedPacketList : Stage {
       }
     });
   }
-  void HearOfOwn(ret_error_code result) {
-    Hear<CS_PacketHongbaoSendRes>([&](auto& reply) { reply.res = result; });
+  void ReceiveSendResult(ret_error_code result) {
+    Receive<CS_PacketHongbaoSendRes>([&](auto& reply) { reply.res = result; });
   }
   HongBaoMgr& packets = HongBaoMgr::Instance();
 };
 
 TEST_F(RedPacketList, UncaughtPacketsAreListedFirstAndNewestFirst) {
-  HearList({2});
+  ReceiveList({2});
   std::vector<int> order;
   for (auto& packet : packets.getHongbaoSortInfo()) order.push_back(packet->id);
   EXPECT_EQ(order, (std::vector{3, 1, 2}));
@@ -41,16 +41,16 @@ TEST_F(RedPacketList, UncaughtPacketsAreListedFirstAndNewestFirst) {
 
 TEST_F(RedPacketList, SendingAPacketEndsWithTheListAnErrorOrATimeout) {
   packets.HongBaoSendReq(50, 5);
-  HearOfOwn(ERROR_HONGBAO_SEND_NOTICE);  // about another player's packet
-  HearList({});
+  ReceiveSendResult(ERROR_HONGBAO_SEND_NOTICE);  // about another player's packet
+  ReceiveList({});
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAsked);
-  HearOfOwn(ERROR_NONE);
+  ReceiveSendResult(ERROR_NONE);
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAccepted);
-  HearList({});
+  ReceiveList({});
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kIdle);
 
   packets.HongBaoSendReq(50, 5);
-  HearOfOwn(ERROR_HONGBAO_SEND_NO_CHARM);
+  ReceiveSendResult(ERROR_HONGBAO_SEND_NO_CHARM);
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kIdle);
 
   packets.HongBaoSendReq(50, 5);

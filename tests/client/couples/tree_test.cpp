@@ -41,7 +41,7 @@ TEST_F(LoversTree, AScriptMayCloseTheTreeWhileAPanelOpens) {
            Qm.UIManager.CloseWindow('LoversTreeWindow', true)
            lives = pcall(function() return self:isbusy() end)
          end)");
-  Guarded("the tree", [] { UIManager::OpenWindow("LoversTreeWindow"); });
+  RunGuarded("the tree", [] { UIManager::OpenWindow("LoversTreeWindow"); });
   EXPECT_TRUE(Lua("return lives").To<bool>()) << "its method still runs";
   Frames(5);
 }
@@ -97,7 +97,7 @@ TEST_F(LoversTree, ALateAnswerOpensNoBlessingAfterTheTreeHasClosed) {
   LoversTreeMgr::Ins().FreeOpenLoversTree();
   WaitFor(kMenu + "ButtonBless");
   {
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     Tap(kMenu + "ButtonBless");
     Tap("LoversTreeWindow/Container/TopLeft/TitleArea/ButtonClose");
   }
@@ -302,14 +302,14 @@ TEST_F(LoversTree, TheBoardReordersByBlessingsAndKeepsTheSelection) {
   const int first = CoupleAvatar::getSelectCoupleId();
   EXPECT_EQ(BlessCell::selectslot, 0);
   server.Do([&] {
-    for (int couple : Server::Couples::ByCloseness(server))
+    for (int couple : Server::Couples::CouplesByCloseness(server))
       if (couple != first) Server::Couples::Get(server, couple).blessed = 12'345'678;
   });
   Until("the others before it", [] { return BlessCell::selectslot > 0; });
   EXPECT_EQ(CoupleAvatar::getSelectCoupleId(), first);
   EXPECT_EQ(Text(row + "LabelNum"), "12340K");
   Shot("overtaken");
-  server.Do([&] { Server::Couples::Part(server, first); });
+  server.Do([&] { Server::Couples::Separate(server, first); });
   Until("another couple", [&] { return CoupleAvatar::getSelectCoupleId() != first; });
   Tap(kMenu + "ButtonGoLook");
   const std::string blessings =
@@ -329,7 +329,7 @@ TEST_F(LoversTree, TheBoardUpdatesBlessingsOverASlowConnection) {
     server.between = [](Session& player, const std::string& body) {
       player.After(3, [body](Session& later) { later.SendBody(body); });
     };
-    for (int couple : Server::Couples::ByCloseness(server))
+    for (int couple : Server::Couples::CouplesByCloseness(server))
       Server::Couples::Get(server, couple).blessed = 12'345'678;
   });
   Until("their blessings", [&] { return Text(row + "/LabelNum") == "12340K"; });
@@ -345,7 +345,7 @@ TEST_F(LoversTree, NoPanelStaysEmptyAfterADisconnectOrABreakup) {
   Shot("board_for_lovers");
   EXPECT_FALSE(Sees(kBoard + "bottom/ButtonConfess"));
   Tap(kBoard + "bottom/ButtonToMyLoveTree");
-  server.Do([&] { Server::Couples::Part(server, Server::Couples::Of(server, usersn)); });
+  server.Do([&] { Server::Couples::Separate(server, Server::Couples::Of(server, usersn)); });
   LoversTreeMgr::Ins().ToSingleDog();
   Until("the board", [&] { return Sees(kBoard + "top") && CoupleAvatar::getSelectCoupleId() != 0; });
   EXPECT_TRUE(Sees(kBoard + "bottom/ButtonConfess"));

@@ -49,7 +49,7 @@ struct WeddingRoom : Playing {
     });
     Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
   }
-  static void Enter(Guest& guest) {
+  static void LetGuestEnter(Guest& guest) {
     guest.Send<CS_PacketRoomEtnerReq>([](auto& request) {
       request.roomno = Room::CurrentRoom()->RoomInfo->roomno;
       request.passwd = kPassword;
@@ -61,16 +61,16 @@ struct WeddingRoom : Playing {
   void MeetInTheGarden(Guest& ada, ROOMKIND kind = ROOMKIND::ROOMKIND_WEDDING) {
     Engage("Ada");
     OpenGarden(kPassword, kind);
-    Enter(ada);
+    LetGuestEnter(ada);
     AwaitPartner();
   }
-  bool IsTaken(WEDDING_STAFF staff) { return WeddingWaitingWindow::HolderOf(staff) != nullptr; }
-  bool Has(Guest& guest, WEDDING_STAFF staff) {
-    auto holder = WeddingWaitingWindow::HolderOf(staff);
+  bool IsPartTaken(WEDDING_STAFF staff) { return WeddingWaitingWindow::FindStaffMember(staff) != nullptr; }
+  bool HasPart(Guest& guest, WEDDING_STAFF staff) {
+    auto holder = WeddingWaitingWindow::FindStaffMember(staff);
     return holder && holder->baseinfo->usersn == guest.usersn;
   }
   // Taps a player's row, and returns the entries of the menu that opens.
-  std::vector<std::string> MenuOf(const std::string& row) {
+  std::vector<std::string> OpenMenuOf(const std::string& row) {
     Seconds(0.5);
     Tap(kRows + row);
     std::vector<std::string> entries;
@@ -79,7 +79,7 @@ struct WeddingRoom : Playing {
     Seconds(0.5);
     return entries;
   }
-  void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
+  void ChooseMenuEntry(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
   const std::string kList = kRoom + "TopRight/PlayersContainer/", kRows = kList + "BG/Scroll View/Grid/";
 };
 
@@ -87,7 +87,7 @@ TEST_F(WeddingRoom, LongSpeechBubblesDoNotOverlapTheControls) {
   Guest ada(server, "Ada");
   MeetInTheGarden(ada);
   const auto say = [&](int speaker) {
-    InRoom::Hear<CS_PacketChatRoomRes>([&](auto& line) {
+    InRoom::ReceivePush<CS_PacketChatRoomRes>([&](auto& line) {
       line.res = ret_error_code::ERROR_CHAT_NOTICE;
       line.sourcesn = speaker;
       line.content = "I have never danced so well in my life, thank you all dear!";
@@ -97,8 +97,8 @@ TEST_F(WeddingRoom, LongSpeechBubblesDoNotOverlapTheControls) {
   const auto window = UIManager::GetWindow<WaitingRoomChatBubble>();
   const auto boundsOf = [&](Node* node) { return node->Need<Widget>()->BoundsIn(window->Root.get()); };
   const auto liesBehind = [&](int speaker, const char* part) {
-    return FreePlaces::Meet(boundsOf(window->_ChatBubbleList.at(speaker)->_root->Need("Cover")),
-                            boundsOf(WaitFor(kRoom + part)));
+    return FreePlaces::DoOverlap(boundsOf(window->_ChatBubbleList.at(speaker)->_root->Need("Cover")),
+                                 boundsOf(WaitFor(kRoom + part)));
   };
   for (int speaker : {usersn, ada.usersn}) say(speaker);
   Shot("long_lines");
@@ -121,7 +121,7 @@ TEST_F(WeddingRoom, AWeddingMarriesTheCoupleAndGivesItAHouse) {
   OpenGarden();
   Shot("garden");
   AwaitPartner();
-  Until("a best man", [&] { return IsTaken(STAFF_BESTMAN) && IsTaken(STAFF_BRIDESMAID); });
+  Until("a best man", [&] { return IsPartTaken(STAFF_BESTMAN) && IsPartTaken(STAFF_BRIDESMAID); });
   Seconds(2);
   Shot("party");
   Tap(kRoom + "TopRight/PlayersContainer/TogglePangGuan");
@@ -254,7 +254,7 @@ TEST_F(WeddingRoom, SimultaneousSettingsOfBothHostsAreKept) {
   Guest ada(server, "Ada");
   Engage("Ada");
   OpenGarden();
-  Enter(ada);
+  LetGuestEnter(ada);
   auto& room = *Room::CurrentRoom()->RoomInfo;
   auto password = [&] {
     std::string kept;
@@ -280,7 +280,7 @@ TEST_F(WeddingRoom, SimultaneousSettingsOfBothHostsAreKept) {
     Tap(kRoom + "TopLeft/BG");
     Type(form + clash.field + "/Input", clash.typed);
     {
-      HeldNews late(*this);
+      HeldServerMessages late(*this);
       adaSaves(clash.adasName, clash.adasPassword);
       Tap(form + "OK");
     }
@@ -321,7 +321,7 @@ TEST_F(WeddingRoom, RestartingDuringTheCeremonyOffersToReturn) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Engage("Ada");
   OpenGarden(kPassword);
-  for (Guest* each : {&ada, &ben}) Enter(*each);
+  for (Guest* each : {&ada, &ben}) LetGuestEnter(*each);
   Until("everybody", [&] { return Room::CurrentRoom()->IDSlot(ben.usersn) >= 0; });
   Tap(kRoom + "BottomRight/Begin");
   Tap("MessageBoxWindow/Mask/Background/OK");
@@ -338,7 +338,7 @@ TEST_F(WeddingRoom, RestartingDuringTheCeremonyOffersToReturn) {
     auto& weddings = LoversTreeMgr::Ins().weddingRoomInfoList;
     return !weddings.empty() && Client::Instance().ServerTime() - weddings[0]->startsec >= kBegins;
   });
-  Enter(ada);
+  LetGuestEnter(ada);
   WaitFor("WeddingMarchWindow");
   EXPECT_FALSE(Sees("WeddingMarchWindow/Mask/Bottom/NPC")) << "nobody speaks";
   Seconds(2);
@@ -366,14 +366,14 @@ TEST_F(WeddingRoom, HelpersWalkToTheirPlacesBeforeTheCeremony) {
   Guest ada(server, "Ada"), cleo(server, "Cleo"), ben(server, "Ben");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200); });
   MeetInTheGarden(ada, ROOMKIND::ROOMKIND_VIP_WEDDING);
-  Enter(cleo);
+  LetGuestEnter(cleo);
   std::vector<int> others{usersn, ada.usersn, cleo.usersn};
   for (int i = 0; i < kMoreGuests; ++i) {
     Guest guest(server, Format("Guest{0}", i));
-    Enter(guest);
+    LetGuestEnter(guest);
     others.push_back(guest.usersn);
   }
-  Enter(ben);
+  LetGuestEnter(ben);
   const auto figure = [](int player) { return Room::CurrentRoom()->GetRole(player); };
   Until("the guests", [&] {
     return figure(ben.usersn) && std::ranges::all_of(others, [&](int each) { return !!figure(each); });
@@ -482,33 +482,33 @@ TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo"), dana(server, "Dana");
   Engage("Ada");
   OpenGarden(kPassword);
-  for (Guest* each : {&ada, &ben, &cleo}) Enter(*each);
+  for (Guest* each : {&ada, &ben, &cleo}) LetGuestEnter(*each);
   Until("everybody", [&] { return Room::CurrentRoom()->IDSlot(cleo.usersn) >= 0; });
   Tap(kList + "TogglePangGuan");
-  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Speaker", "Best man", "Bridesmaid", "Profile"}));
+  EXPECT_EQ(OpenMenuOf("player_1_04"), (Entries{"Speaker", "Best man", "Bridesmaid", "Profile"}));
   Shot("menu");
-  Choose(1);
-  Until("a best man", [&] { return Has(ben, STAFF_BESTMAN); });
-  MenuOf("player_1_05");
-  Choose(1);
-  Until("another", [&] { return Has(cleo, STAFF_BESTMAN2); });
+  ChooseMenuEntry(1);
+  Until("a best man", [&] { return HasPart(ben, STAFF_BESTMAN); });
+  OpenMenuOf("player_1_05");
+  ChooseMenuEntry(1);
+  Until("another", [&] { return HasPart(cleo, STAFF_BESTMAN2); });
   Shot("no_guests");
   Tap(kList + "ToggleWuChi");
-  EXPECT_EQ(MenuOf("player_1_05"), (Entries{"Speaker", "Back to guests", "Bridesmaid", "Profile"}));
+  EXPECT_EQ(OpenMenuOf("player_1_05"), (Entries{"Speaker", "Back to guests", "Bridesmaid", "Profile"}));
   Shot("menu_of_best_man");
-  Choose(2);
-  Until("a bridesmaid", [&] { return Has(cleo, STAFF_BRIDESMAID); });
-  MenuOf("player_1_05");
-  Choose(0);
-  Until("a host", [&] { return Has(cleo, STAFF_MC); });
-  EXPECT_EQ(MenuOf("player_1_04"), (Entries{"Back to guests", "Best man", "Bridesmaid", "Profile"}));
-  Choose(0);
-  Until("no host", [&] { return !IsTaken(STAFF_MC); });
+  ChooseMenuEntry(2);
+  Until("a bridesmaid", [&] { return HasPart(cleo, STAFF_BRIDESMAID); });
+  OpenMenuOf("player_1_05");
+  ChooseMenuEntry(0);
+  Until("a host", [&] { return HasPart(cleo, STAFF_MC); });
+  EXPECT_EQ(OpenMenuOf("player_1_04"), (Entries{"Back to guests", "Best man", "Bridesmaid", "Profile"}));
+  ChooseMenuEntry(0);
+  Until("no host", [&] { return !IsPartTaken(STAFF_MC); });
 
   Tap(kList + "TogglePangGuan");
   Seconds(0.5);
   Shot("may_go");
-  Enter(dana);
+  LetGuestEnter(dana);
   Until("Dana", [&] { return Room::CurrentRoom()->IDSlot(dana.usersn) >= 0; });
   for (auto [answer, part] : {std::pair("Cancel", STAFF_NONE), {"OK", STAFF_MC}}) {
     EXPECT_EQ(Room::CurrentRoom()->SlotID(5), cleo.usersn);
@@ -525,14 +525,14 @@ TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {
 
   Tap(kList + "ToggleWuChi");
   const std::string partner = Format("player_1_{0:00}", Room::CurrentRoom()->IDSlot(ada.usersn));
-  EXPECT_EQ(MenuOf(partner), Entries{"Profile"});
-  Choose(0);
+  EXPECT_EQ(OpenMenuOf(partner), Entries{"Profile"});
+  ChooseMenuEntry(0);
   WaitFor("PersonalWindow");
   Seconds(1);
   Shot("page");
   Tap("PersonalWindow/Mask/TopLeft/Return");
   Until("the garden", [this] { return Sees("WeddingWaitingWindow"); });
-  MenuOf("player_1_04");
+  OpenMenuOf("player_1_04");
   dana.Send<CS_PacketRoomLeaveReq>();
   Until("no menu for who has left", [this] { return !Sees("PopupMenuWindow"); });
 }
@@ -545,7 +545,7 @@ TEST_F(WeddingRoom, TheChatNamesTheHostWhoActed) {
     Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 5);
   });
   MeetInTheGarden(ada);
-  Enter(ben);
+  LetGuestEnter(ben);
   Until("a guest", [&] { return Room::CurrentRoom()->IDSlot(ben.usersn) >= 0; });
   ada.Send<CS_PacketCoupleHongBaoReq>([&](auto& request) {
     request.usersn = {ben.usersn};
@@ -579,12 +579,12 @@ TEST_F(WeddingRoom, GuestsCanFindWeddingsTakePartsAndCatchRedPackets) {
   Tap("WeddingRoomList/Mask/Scroll View/Container/Element(Clone)/ButtonEnter");
   Until("the garden", [this] { return Sees("WeddingWaitingWindow") && Room::CurrentRoom()->GetMyRole(); });
   using Entries = std::vector<std::string>;
-  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Profile", "Follow", "Whisper"}));
+  EXPECT_EQ(OpenMenuOf("player_0_00"), (Entries{"Profile", "Follow", "Whisper"}));
   Shot("as_guest");
-  Choose(1);
+  ChooseMenuEntry(1);
   Until("a friend", [&] { return SocialSystemMgr::Ins().IsFriend(ada.usersn); });
-  EXPECT_EQ(MenuOf("player_0_00"), (Entries{"Profile", "Whisper"}));
-  Choose(1);
+  EXPECT_EQ(OpenMenuOf("player_0_00"), (Entries{"Profile", "Whisper"}));
+  ChooseMenuEntry(1);
   WaitFor("ChatWindow");
   Seconds(1);
   Shot("whisper");
@@ -597,10 +597,10 @@ TEST_F(WeddingRoom, GuestsCanFindWeddingsTakePartsAndCatchRedPackets) {
   EXPECT_FALSE(Sees("PopupMenuWindow")) << "her own row";
   const auto window = UIManager::GetWindow<WeddingWaitingWindow>();
   window->LightRingClick(window->_lightRing[0].get());
-  Until("the part", [&] { return IsTaken(STAFF_MC); });
+  Until("the part", [&] { return IsPartTaken(STAFF_MC); });
   Shot("as_host");
   window->LightRingClick(window->_lightRing[0].get());
-  Until("no part", [&] { return !IsTaken(STAFF_MC); });
+  Until("no part", [&] { return !IsPartTaken(STAFF_MC); });
   Tap(kRoom + "TopLeft/Return");
 
   ada.Send<CS_PacketHongbaoSendReq>([](auto& request) {
@@ -630,7 +630,7 @@ TEST_F(WeddingRoom, RedPacketsCanBeSharedCaughtAndGivenDirectly) {
     for (int each : {usersn, ben.usersn}) Server::Wallet::Give(server, each, MONEYTYPE::MCASH, 500);
   });
   OpenGarden(kPassword);
-  for (Guest* each : {&ada, &ben}) Enter(*each);
+  for (Guest* each : {&ada, &ben}) LetGuestEnter(*each);
   Until("a guest", [&] { return Room::CurrentRoom()->IDSlot(ben.usersn) >= 0; });
   const int before = diamonds();
   Tap(kRoom + "TopRight/ButtonHongbao");
@@ -695,7 +695,7 @@ TEST_F(WeddingRoom, ATapDoesNotConfirmAPriceRaisedByANewGuest) {
   Guest ada(server, "Ada"), ben(server, "Ben"), cleo(server, "Cleo");
   Engage("Ada");
   OpenGarden(kPassword);
-  for (Guest* each : {&ada, &ben}) Enter(*each);
+  for (Guest* each : {&ada, &ben}) LetGuestEnter(*each);
   Open("SendRedPackets", {ben.usersn});
   const std::string all = "SendRedPackets/Mask/ToggleAll";  // this toggle keeps the last choice
   if (!WaitFor(all)->Need<Toggle>()->Value()) Tap(all);
@@ -703,7 +703,7 @@ TEST_F(WeddingRoom, ATapDoesNotConfirmAPriceRaisedByANewGuest) {
   Until("one guest", [&] { return Text("SendRedPackets/Mask/LabelTip") == "5 diamonds in all"; });
   const Vector2 ok = PointOf(WaitFor("SendRedPackets/Mask/ButtonOK"));
   Touch(TouchPhase::Began, ok);
-  Enter(cleo);
+  LetGuestEnter(cleo);
   Until("two guests", [&] { return Text("SendRedPackets/Mask/LabelTip") == "10 diamonds in all"; });
   Touch(TouchPhase::Ended, ok);
   Seconds(1);
@@ -716,7 +716,7 @@ TEST_F(WeddingRoom, OpenRedPacketsUpdateSharesAndKeepTheirScrollPosition) {
   Engage("Ada");
   server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 500); });
   OpenGarden(kPassword);
-  for (Guest* each : {&ada, &ben}) Enter(*each);
+  for (Guest* each : {&ada, &ben}) LetGuestEnter(*each);
   const int packet = ada.Ask<CS_PacketHongbaoSendRes, CS_PacketHongbaoSendReq>(
                             [](auto& request) { request.mcash = 50, request.cnt = 3; })
                          ->hongbaoid;

@@ -39,7 +39,7 @@ struct Ceremony : Playing {
   }
   static CameraControl& camera() { return *CameraControl::Instance; }
   static AudioSource& song() { return *SoundController::Instance->MusicAudioAccompany(); }
-  static WeddingMarchWindow* March() { return UIManager::GetWindow<WeddingMarchWindow>(); }
+  static WeddingMarchWindow* MarchWindow() { return UIManager::GetWindow<WeddingMarchWindow>(); }
 };
 
 // Set PICTURES=folder to save a picture of each moment.
@@ -49,14 +49,15 @@ TEST_F(Ceremony, PlaysFromTheCountdownToTheFireworks) {
     UIManager::OpenWindow("WeddingBeginAnim");
     Seconds(1.5);
     EXPECT_EQ(Text("WeddingBeginAnim/Container/LabelTip"), "The wedding begins in 4");
-    Until("the ceremony", [] { return March() != nullptr; });
-    const std::size_t rows = March()->_npctalk.size() + 1;
+    Until("the ceremony", [] { return MarchWindow() != nullptr; });
+    const std::size_t rows = MarchWindow()->_npctalk.size() + 1;
     const double begin = Time::Real();
     EXPECT_TRUE(song().IsPlaying());
-    for (std::size_t left = rows; March(); left = March() ? March()->_npctalk.size() + 1 : 0) {
+    for (std::size_t left = rows; MarchWindow();
+         left = MarchWindow() ? MarchWindow()->_npctalk.size() + 1 : 0) {
       Seconds(2.5);
       Shot(Format("{0}_{1}", scene, rows - left + 1));
-      Until("the next moment", [&] { return !March() || March()->_npctalk.size() + 1 < left; });
+      Until("the next moment", [&] { return !MarchWindow() || MarchWindow()->_npctalk.size() + 1 < left; });
     }
     EXPECT_NEAR(Time::Real() - begin, 72, 2);
     EXPECT_FALSE(song().IsPlaying());
@@ -69,11 +70,11 @@ TEST_F(Ceremony, RestoresCameraAndMusicWhenClosedAtAnyTime) {
   const float view = camera().MainCamera()->fieldOfView;
   for (double seconds : {0.0, 9.0, 60.0}) {
     UIManager::OpenWindow("WeddingMarchWindow");
-    const Ref<Role> groom = March()->_male;
+    const Ref<Role> groom = MarchWindow()->_male;
     Seconds(seconds);
     UIManager::OpenWindow("EmptyWindow");
     Frames(2);
-    EXPECT_FALSE(March());
+    EXPECT_FALSE(MarchWindow());
     EXPECT_FALSE(groom);
     EXPECT_EQ(camera().node->Position(), place);
     EXPECT_EQ(camera().MainCamera()->fieldOfView, view);
@@ -109,7 +110,7 @@ TEST_F(Ceremony, ContinuesWhenThePartnerLeavesOrTheClientReconnects) {
   server.CutLines();
   Until("the way back", [&] { return server.Received<CS_PacketRoomEtnerReq>().size() > entered; });
   Seconds(2);
-  EXPECT_TRUE(March());
+  EXPECT_TRUE(MarchWindow());
   EXPECT_FALSE(Sees("MessageBoxWindow"));
   EXPECT_FALSE(avatar(usersn)->node->Active() || avatar(ada.usersn)->node->Active());
 
@@ -171,7 +172,7 @@ TEST_F(OtherCeremony, CanBeJoinedLateAndEndsOnTime) {
   ada.Send<CS_PacketCoupleStartWeddingReq>();
   Seconds(30);
   Client::Send<CS_PacketRoomEtnerReq>(enter);
-  Until("the ceremony", [] { return March() != nullptr; });
+  Until("the ceremony", [] { return MarchWindow() != nullptr; });
   Seconds(2);
   Shot("late");
   EXPECT_FALSE(Sees("WeddingWaitingWindow"));

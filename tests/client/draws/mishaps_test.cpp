@@ -13,14 +13,14 @@ const std::string kReels = "LuckyDrawWindow/Mask/Background/", kLights = "Lotter
                   kFive = kLights + "LuckyItemContainer/Button/BtnFive";
 constexpr int kFiveDraws = 90;
 
-struct Drawing : Playing {
-  Drawing() {
+struct PrizeDraws : Playing {
+  PrizeDraws() {
     server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1000); });
     WaitFor("CommunityWindow/TopRight/Lucky/Dot");
     Tap("CommunityWindow/TopRight/Lucky");
     Until("the price", [&] { return Sees(kReels + "BtnChou") && Text(kReels + "BtnChou/cost") == "40"; });
   }
-  int Diamonds() {
+  int ServerDiamonds() {
     int kept = 0;
     server.Do([&] { kept = Server::Players::Base(server, usersn).mcash; });
     return kept;
@@ -30,7 +30,7 @@ struct Drawing : Playing {
 
 }  // namespace
 
-TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
+TEST_F(PrizeDraws, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   Shot("reels");
   Tap(kReels + "Lottery");
   WaitFor(kFive);
@@ -38,7 +38,7 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   Until("winners", [&] { return !lights()->LotteryLogLst.empty(); });
   Seconds(1);
   Shot("winners");
-  const int rich = Diamonds();
+  const int rich = ServerDiamonds();
 
   const auto winners = lights()->LotteryLogLst;
   Tap(kFive);
@@ -52,7 +52,7 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   WaitFor(kFive);
   Seconds(1);
   EXPECT_FALSE(lights()->IsLotterying);
-  EXPECT_EQ(Diamonds(), rich - kFiveDraws);
+  EXPECT_EQ(ServerDiamonds(), rich - kFiveDraws);
 
   LoseRequest<CS_PacketLotteryReq>(*this, [&] { Tap(kFive); });
   WaitForTip(*this, "That did not work. Please try again.");
@@ -62,23 +62,23 @@ TEST_F(Drawing, ALotteryDrawSurvivesLeavingForTheShopAndADisconnect) {
   Seconds(0.5);
   Shot("cut");
   Tap("CommonRewardWindow/Board/Ok");
-  EXPECT_EQ(Diamonds(), rich - 2 * kFiveDraws);
-  EXPECT_EQ(ShownDiamonds(), Diamonds());
+  EXPECT_EQ(ServerDiamonds(), rich - 2 * kFiveDraws);
+  EXPECT_EQ(ShownDiamonds(), ServerDiamonds());
   Tap(kLights + "TopLeft/Return");
   WaitFor(kReels + "BtnChou");
 }
 
-TEST_F(Drawing, TheLotteryTakesNoPaymentBeforeItsPricesArrive) {
+TEST_F(PrizeDraws, TheLotteryTakesNoPaymentBeforeItsPricesArrive) {
   server.Replace<CS_PacketLotteryInfoReq>([](auto&, auto&) {});
-  const int before = Diamonds();
+  const int before = ServerDiamonds();
   Tap(kReels + "Lottery");
   for (auto* button : {"BtnOne", "BtnFive"}) Tap(kLights + "LuckyItemContainer/Button/" + button);
   Seconds(0.5);
-  EXPECT_EQ(Diamonds(), before);
+  EXPECT_EQ(ServerDiamonds(), before);
   EXPECT_TRUE(server.Received<CS_PacketLotteryReq>().empty());
 }
 
-TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
+TEST_F(PrizeDraws, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   constexpr int kPup = 24011;
   server.Replace<CS_PacketLotteryReq>([](Session& player, auto&) {
     player.Send<CS_PacketLotteryRes>(
@@ -104,7 +104,7 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     win->usersn = player.usersn, win->itemcode = kPup, win->itemcnt = 1, win->sec = Server::Now();
     auto& winners = player.server.store.Get<Kept::Winners>(1).latest;
     winners.insert(winners.begin(), win);
-    player.NoteGranted();
+    player.StoreGranted();
   });
   Seconds(1);  // until the winners' list has updated
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;
@@ -114,7 +114,7 @@ TEST_F(Drawing, OnlyASecondPetOfAKindTurnsIntoCrystals) {
   WaitFor("PetResolveWindow/Mask/Board/btn_ok");
 }
 
-TEST_F(Drawing, ReelsWhoseAnswerWasLostSpinAfterReconnecting) {
+TEST_F(PrizeDraws, ReelsWhoseAnswerWasLostSpinAfterReconnecting) {
   constexpr int kRarest = 27103;
   server.Do([&] {
     FillTheBag(server, usersn);
@@ -132,7 +132,7 @@ TEST_F(Drawing, ReelsWhoseAnswerWasLostSpinAfterReconnecting) {
   WaitFor("MessageBoxWindow");  // says that the bag is full
 }
 
-TEST_F(Drawing, ReopeningTheReelsShowsThePrizeOfALateSpin) {
+TEST_F(PrizeDraws, ReopeningTheReelsShowsThePrizeOfALateSpin) {
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {
       session.After(5, [body](Server::Session& later) { later.SendBody(body); });
@@ -145,7 +145,7 @@ TEST_F(Drawing, ReopeningTheReelsShowsThePrizeOfALateSpin) {
   WaitFor("CommonRewardWindow/Board/Ok");
 }
 
-TEST_F(Drawing, TheReelsSurviveADisconnectAndAFullBag) {
+TEST_F(PrizeDraws, TheReelsSurviveADisconnectAndAFullBag) {
   server.CutLines();
   Tap(kReels + "Title/Toggle1");
   Until("the other reels", [&] { return Text(kReels + "BtnChou/cost") == "1200"; });

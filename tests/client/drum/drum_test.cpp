@@ -11,13 +11,13 @@ namespace {
 
 struct Drum : Rehearsing {
   // Rehearses one measure, from line 32 on, with a cell per beat: `taps`, and `holds` that mark long notes.
-  void Chart(const std::string& taps, const std::string& holds = "00") {
+  void RehearseChart(const std::string& taps, const std::string& holds = "00") {
     Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n#00116:" + taps + "\\n#00156:" + holds +
         "' end");
     Rehearse({});
   }
   // In `keys`, capitals press a key, small letters release it.
-  void Keys(float line, std::string_view keys) {
+  void PlayKeysAt(float line, std::string_view keys) {
     DanceToLine(line - 0.3f);
     Step((line + 1) / drum().m_LinePerSecond - game->m_MusicTime);
     for (char key : keys)
@@ -60,8 +60,8 @@ TEST_F(Drum, JudgesNotesByHandAndTiming) {
       {"a number of another editor", "21000000", "00", {{32, "Ff"}}, {DS_Perfect}},
   };
   for (auto& each : cases) {
-    Chart(each.taps, each.holds);
-    for (auto [line, keys] : each.keys) Keys(line, keys);
+    RehearseChart(each.taps, each.holds);
+    for (auto [line, keys] : each.keys) PlayKeysAt(line, keys);
     DanceToLine(70);
     EXPECT_EQ(judged, each.judged) << each.what;
   }
@@ -69,8 +69,8 @@ TEST_F(Drum, JudgesNotesByHandAndTiming) {
 
 TEST_F(Drum, OnlyACompleteDrumRollEarnsTheShowTime) {
   for (auto [strokes, report] : {std::pair(5, "show 1 ok"), {4, "show 1 failed"}}) {  // needs BPM/18 strokes
-    Chart("00", "07000007");
-    for (int i = 0; i < strokes; ++i) Keys(34 + 3 * i, i % 2 ? "Ff" : "Jj");
+    RehearseChart("00", "07000007");
+    for (int i = 0; i < strokes; ++i) PlayKeysAt(34 + 3 * i, i % 2 ? "Ff" : "Jj");
     DanceToLine(70);
     EXPECT_EQ(Count(DS_TaiguHit), strokes);
     EXPECT_EQ(drum().m_ComboNum, 0u);
@@ -160,11 +160,13 @@ TEST_F(Drum, CombosDoNotCoverOtherDancersNames) {
     auto& [dancer, role] = *std::next(game->m_Roles.begin(), turn % Room::kDancers);
     game->ShowCombo(dancer, 50);
     DanceTo(game->m_MusicTime + 1, 0.1);
-    const Rect combo = FreePlaces::Around(role->NameBoard()->m_Perfect->Need<Widget>()->BoundsIn(&names),
-                                          role->NameBoard()->nameLabel->BoundsIn(&names));
+    const Rect combo =
+        FreePlaces::BoundingRect(role->NameBoard()->m_Perfect->Need<Widget>()->BoundsIn(&names),
+                                 role->NameBoard()->nameLabel->BoundsIn(&names));
     for (auto& [other, partner] : game->m_Roles)
       if (const Label& name = *partner->NameBoard()->nameLabel; other != dancer)
-        EXPECT_FALSE(FreePlaces::Meet(name.BoundsIn(&names), combo)) << name.Text() << " in turn " << turn;
+        EXPECT_FALSE(FreePlaces::DoOverlap(name.BoundsIn(&names), combo))
+            << name.Text() << " in turn " << turn;
     Shot("combo");
     DanceTo(game->m_MusicTime + 3, 0.1);
   }
@@ -181,7 +183,7 @@ TEST_F(Drum, CombosStayClearOfTheWatcherButtonOnATablet) {
   const Rect onlookers = WaitFor("Right/Live/Watchers")->Need<Widget>()->BoundsIn(&names);
   for (auto& [dancer, role] : game->m_Roles) {
     const UserNameBoard& board = *role->NameBoard();
-    EXPECT_FALSE(FreePlaces::Meet(board.m_Perfect->Need<Widget>()->BoundsIn(&names), onlookers))
+    EXPECT_FALSE(FreePlaces::DoOverlap(board.m_Perfect->Need<Widget>()->BoundsIn(&names), onlookers))
         << board.nameLabel->Text();
   }
 }

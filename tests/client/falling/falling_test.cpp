@@ -23,13 +23,13 @@ constexpr const char* kHoldAndSlide =
     "#00156:01010000\\n#00151:0000000000000000010100000000000000000000000000000000000000000000";
 
 struct Falling : Rehearsing {
-  void Chart(const std::string& rows, Round round = {.mode = 2}) {
+  void RehearseChart(const std::string& rows, Round round = {.mode = 2}) {
     Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n" + rows + "' end");
     Rehearse(round);
   }
   // Capitals press keys, small letters release them. The digits 0 to 3 press the mouse on a lane, or slide it
   // there; '.' releases it, 'x' cancels it, and '^' slides it off the keys.
-  void Do(float line, std::string_view moves) {
+  void PlayMovesAt(float line, std::string_view moves) {
     DanceToLine(line - 0.3f);
     Step((line + 1) / panel().m_LinePerSecond - game->m_MusicTime);
     for (char move : moves) {
@@ -83,8 +83,8 @@ TEST_F(Falling, JudgesTapsHoldsAndSlides) {
   };
   for (auto& each : cases) {
     SCOPED_TRACE(each.what);
-    Chart(each.chart);
-    for (auto [line, moves] : each.moves) Do(line, moves);
+    RehearseChart(each.chart);
+    for (auto [line, moves] : each.moves) PlayMovesAt(line, moves);
     DanceToLine(90);
     EXPECT_EQ(judged, each.judged);
     for (auto& key : panel().m_Keys) EXPECT_FALSE(key->IsPressed());
@@ -92,7 +92,7 @@ TEST_F(Falling, JudgesTapsHoldsAndSlides) {
 }
 
 TEST_F(Falling, NotesFollowTheFallCurveAndReturnToTheirPools) {
-  Chart("#00416:01", {.mode = 2, .speed = 0});  // a damaged recording may have speed 0
+  RehearseChart("#00416:01", {.mode = 2, .speed = 0});  // a damaged recording may have speed 0
   auto& notes = panel();
   notes.speed = 8;
   auto& lane = notes.m_AllShortNotes.at(3);
@@ -175,7 +175,8 @@ TEST_F(Falling, TheSongTitleDoesNotCoverDancersNames) {
     const Rect song = World::Find("DanceControllerWindow/Line/Song")->Need<Widget>()->BoundsIn(&names);
     for (auto& [id, role] : game->m_Roles) {
       const Label& name = *role->NameBoard()->nameLabel;
-      EXPECT_FALSE(FreePlaces::Meet(name.BoundsIn(&names), song)) << name.Text() << " after " << time << " s";
+      EXPECT_FALSE(FreePlaces::DoOverlap(name.BoundsIn(&names), song))
+          << name.Text() << " after " << time << " s";
     }
   }
   Shot("names");
@@ -225,7 +226,7 @@ TEST_F(Falling, RunsInTheNoteTester) {
   Tap("NotesTestSettingWindow/Speeds/ToggleSpeed_2");
   Tap("NotesTestSettingWindow/Bottom/OK");
   Until("the match", [] { return World::FindComponent<DanceGame>() != nullptr; });
-  Watch(World::FindComponent<DanceGame>());
+  RecordJudgements(World::FindComponent<DanceGame>());
   PerfectPlayer hands;
   Until("some notes", [&] { return Count(DS_Perfect) > 10; }, 60);
   Shot("tester");

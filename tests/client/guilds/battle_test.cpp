@@ -21,8 +21,8 @@ namespace {
 const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWindow + "Scroll View/Grid/";
 
 // Saturday, during a guild battle. The player is in a guild of inhabitants.
-struct GuildBattleDay : BeginsOn, Playing {
-  GuildBattleDay() : BeginsOn({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
+struct GuildBattleDay : StartDate, Playing {
+  GuildBattleDay() : StartDate({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
     Seconds(1);  // so that Juno joins after the line-up was chosen, and may dance
     server.Do([&] {
       Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
@@ -101,7 +101,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
     EXPECT_TRUE(Server::Battles::RecordingOf(server, static_cast<int>(now.runs.size())).file);
   });
   {
-    const HeldNews lateLine(*this);
+    const HeldServerMessages lateLine(*this);
     Tap("DanceResultWindow/Buttons/OK");
     Seconds(1);
     EXPECT_FALSE(Sees("RoleLevelUpWindow")) << "she still sees the results";
@@ -121,7 +121,7 @@ TEST_F(GuildBattleDay, InvalidOpponentRecordingsDoNotStopTheBattle) {
   ExpectErrors("_file");
   ExpectErrors("is damaged");
   std::atomic<int> asked = 0;
-  const Replacing<Qm::CS_PacketBattleReplayReq> damaged(
+  const HandlerReplacement<Qm::CS_PacketBattleReplayReq> damaged(
       server, [&](Session& player, const Qm::CS_PacketBattleReplayReq& request) {
         player.Send<Qm::CS_PacketBattleReplayRes>([&](auto& answer) {
           answer.id = request.id;
@@ -154,7 +154,7 @@ TEST_F(GuildBattleDay, AFailedStartReturnsThePlayerToTheSongList) {
   GoToBattle();
   for (const bool isLost : {false, true}) {
     std::atomic<bool> isAsked = false;
-    const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
+    const HandlerReplacement<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
       if (player.usersn == usersn) isAsked = true;  // inhabitants send this request, too
       if (isLost) return;
       player.Send<Qm::CS_PacketGameStartRes>(
@@ -297,7 +297,7 @@ TEST_F(GuildBattleDay, AnExpelledMemberReturnsToTheArena) {
   };
   GoToBattle();
   for (const char* tapped : {"detail", "bat"}) {
-    const Replacing<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
+    const HandlerReplacement<Qm::CS_PacketGameStartReq> refusing(server, [&](Session& player, const auto&) {
       if (player.usersn != usersn) return;  // inhabitants send this request, too
       Server::Guilds::Expel(server, usersn);
       player.Send<Qm::CS_PacketGameStartRes>(
@@ -319,7 +319,7 @@ TEST_F(GuildBattleDay, AnExpelledMemberSeesNoErrorsAboutOpponents) {
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   GoToBattle();
   std::atomic<int> refused = 0;
-  const Replacing<Qm::CS_PacketBattleReplayReq> refusing(
+  const HandlerReplacement<Qm::CS_PacketBattleReplayReq> refusing(
       server, [&](Session& player, const Qm::CS_PacketBattleReplayReq& request) {
         if (Server::Guilds::Of(server, usersn)) Server::Guilds::Expel(server, usersn);
         player.Send<Qm::CS_PacketBattleReplayRes>([&](auto& answer) {

@@ -26,13 +26,13 @@ const std::string kArena = "DanceGameArenaStageWindow/Battle/", kEntry = "GuildB
                   kPodium = "GuildBattleSofaWindow/mask/", kRanking = "GuildBattleRankWindow/mask/",
                   kRows = kRanking + "Board/Scroll View/Container/", kScores = "GuildBattleSingleScore/mask/";
 
-// Tests in the first week of June 2026, with a battle; GoTo sets the day and hour.
-struct GuildBattlePages : BeginsOn, Playing {
-  GuildBattlePages() : BeginsOn({.year = 2026, .month = 6, .day = 1}) {}
-  void GoTo(int day, int hour, int seconds = 0) {
+// Tests in the first week of June 2026, with a battle; SetDayAndHour sets the day and hour.
+struct GuildBattlePages : StartDate, Playing {
+  GuildBattlePages() : StartDate({.year = 2026, .month = 6, .day = 1}) {}
+  void SetDayAndHour(int day, int hour, int seconds = 0) {
     SetClocks(*this, Date{.year = 2026, .month = 6, .day = day, .hour = hour}.LocalToUtc() + seconds * 1000);
   }
-  void Join(Qm::GUILDDUTY duty, const char* guild = "drum street") {
+  void JoinGuild(Qm::GUILDDUTY duty, const char* guild = "drum street") {
     server.Do([&] {
       const int number = server.store.FindByName<Kept::Guild>(guild);
       Server::Guilds::AddMember(server, number, usersn);
@@ -41,11 +41,11 @@ struct GuildBattlePages : BeginsOn, Playing {
     });
     Until("the guild", [] { return GuildManager::Instance().SelfGuildInfoDetail != nullptr; });
   }
-  void Look(const char* picture) {
+  void TakePicture(const char* picture) {
     Seconds(0.8);
     Shot(picture);
   }
-  static std::size_t Dancers() {
+  static std::size_t CountDancers() {
     const auto podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
     return podium ? podium->_roles.size() : 0;
   }
@@ -54,12 +54,14 @@ struct GuildBattlePages : BeginsOn, Playing {
 }  // namespace
 
 TEST_F(GuildBattlePages, ShowTheSameTimesInAnyTimeZone) {
-  GoTo(1, 11, 1830);
+  SetDayAndHour(1, 11, 1830);
   Open("DanceGameArenaStageWindow");
   const std::string step = Text(kArena + "Step"), left = Text(kArena + "Time");
   Tap("DanceGameArenaStageWindow/TopLeft/Back");
-  std::unique_ptr<InZone> abroad;
-  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // changes it while no thread reads it
+  std::unique_ptr<TimeZoneOverride> abroad;
+  server.Do([&] {
+    abroad = std::make_unique<TimeZoneOverride>("<+14>-14");
+  });  // changes it while no thread reads it
   Open("DanceGameArenaStageWindow");
   EXPECT_EQ(Text(kArena + "Step"), step);
   EXPECT_EQ(Text(kArena + "Time").substr(0, 5), left.substr(0, 5));
@@ -67,8 +69,8 @@ TEST_F(GuildBattlePages, ShowTheSameTimesInAnyTimeZone) {
 }
 
 TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
-  GoTo(1, 12);  // Monday: the sign-up is open
-  Join(Qm::GUILDDUTY::GUILD_DUTY_CP);
+  SetDayAndHour(1, 12);  // Monday: the sign-up is open
+  JoinGuild(Qm::GUILDDUTY::GUILD_DUTY_CP);
   int guild = GuildManager::Instance().SelfGuildId;
   Guest ada(server, "Ada");
   server.Do([&] {
@@ -78,23 +80,23 @@ TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
     std::erase_if(Server::Battles::Current(server).guilds, [&](auto& each) { return each->guild == guild; });
   });
   Open("DanceGameArenaStageWindow");
-  Look("arena");
+  TakePicture("arena");
   Tap(kArena + "Go");
   WaitFor(kEntry + "cc/Buttonbm");
-  Look("entry");
+  TakePicture("entry");
   Tap(kEntry + "cc/reward1");
-  Look("reward1");
+  TakePicture("reward1");
   Tap(Vector2(40, 40));
   Tap(kEntry + "cc/reward2");
-  Look("reward2");
+  TakePicture("reward2");
   Tap(Vector2(40, 40));
   Tap(kEntry + "rt/btnbisgz");
-  Look("rules");
+  TakePicture("rules");
   Tap("GuildBattleRuleWindow/mask/ButtonClose");
   Tap(kEntry + "cc/Buttonbm");
   WaitFor(kEntry + "cc/Buttonbz");
   Tap(kEntry + "cc/Buttoncansai");
-  Look("guilds");
+  TakePicture("guilds");
   Tap("GuildBattleGamersListWindow/mask/ButtonClose");
 
   Tap(kEntry + "cc/Buttonbz");
@@ -106,12 +108,12 @@ TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
   EXPECT_TRUE(server.Received<Qm::CS_PacketBattleModifyMemberReq>().empty()) << "she has only looked";
   Tap(kEntry + "cc/Buttonbz");
   WaitFor(rows + "0");
-  Look("line_up");
+  TakePicture("line_up");
   auto chosen = [&] { return ToNumber<int>(Text(list + "num").substr(0, Text(list + "num").find('/'))); };
   const int before = chosen().value();
   Tap(rows + "1");
   EXPECT_EQ(chosen(), before - 1);
-  Look("line_up_changed");
+  TakePicture("line_up_changed");
   auto& view = *WaitFor(list + "Scroll View")->Get<ScrollView>();
   view.MoveBy({0, 50});
   const Vector3 place = view.node->LocalPosition();
@@ -162,8 +164,8 @@ TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
 }
 
 TEST_F(GuildBattlePages, ALeaderIsToldThatTheLineUpCameTooLate) {
-  GoTo(1, 12);
-  Join(Qm::GUILDDUTY::GUILD_DUTY_CP);
+  SetDayAndHour(1, 12);
+  JoinGuild(Qm::GUILDDUTY::GUILD_DUTY_CP);
   server.Replace<Qm::CS_PacketBattleModifyMemberReq>([](Session& player, const auto&) {
     player.Send<Qm::CS_PacketBattleModifyMemberRes>(
         [](auto& answer) { answer.res = Qm::ret_error_code::ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME; });
@@ -176,36 +178,36 @@ TEST_F(GuildBattlePages, ALeaderIsToldThatTheLineUpCameTooLate) {
 }
 
 TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
-  GoTo(6, 12);     // Saturday: the battle is on
-  server.Do([&] {  // joining any guild requires an application
+  SetDayAndHour(6, 12);  // Saturday: the battle is on
+  server.Do([&] {        // joining any guild requires an application
     for (int guild : server.store.Numbers<Kept::Guild>()) server.store.Get<Kept::Guild>(guild).needacp = true;
   });
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
-  Until("the dancers", [] { return Dancers() > 0; });
-  Look("podium");
+  Until("the dancers", [] { return CountDancers() > 0; });
+  TakePicture("podium");
   const auto podium = Qm::UIManager::GetWindow<GuildBattleSofaWindow>();
   const int first = podium->_guildid;
   Tap(kPodium + "BottomRight/Ranking");
   WaitFor(kRows + "place_2/btn");
-  Look("ranking_without_guild");
+  TakePicture("ranking_without_guild");
   Tap(kRows + "place_2/btn");
   WaitFor(kRows + "place_2/btn2");
   Tap(kRows + "place_2/btn2");
   WaitFor(kRows + "place_2/btn");
   Tap(kRows + "place_2");
-  Until("the other guild", [&] { return podium->_guildid != first && Dancers() > 0; });
+  Until("the other guild", [&] { return podium->_guildid != first && CountDancers() > 0; });
   const int second = podium->_guildid;
-  Look("podium_of_second");
+  TakePicture("podium_of_second");
 
   Tap(kPodium + "BottomRight/Scores");
   WaitFor(kScores + "center/Scroll View/Container/place_1");
-  Look("scores");
+  TakePicture("scores");
   Tap(kScores + "center/Scroll View/Container/place_2");
-  Look("score_menu");
+  TakePicture("score_menu");
   Tap(Vector2(20, 300));
   Tap(kScores + "TopLeft/ButtonBack");
-  Until("the same guild", [&] { return Dancers() > 0; });
+  Until("the same guild", [&] { return CountDancers() > 0; });
   EXPECT_EQ(Qm::UIManager::GetWindow<GuildBattleSofaWindow>()->_guildid, second);
   Tap(kPodium + "TopLeft/ButtonBack");
   WaitFor(kArena + "Go");
@@ -213,7 +215,7 @@ TEST_F(GuildBattlePages, ThePodiumLeadsToTheRankingAndToTheScores) {
 }
 
 TEST_F(GuildBattlePages, ScoresShowNoLevelForDancersNotYetLoaded) {
-  GoTo(6, 12);
+  SetDayAndHour(6, 12);
   Open("DanceGameArenaStageWindow");
   server.Replace<Qm::CS_PacketUserinfoDetailReq>([](auto&, auto&) {});
   Tap(kArena + "Podium");
@@ -226,10 +228,10 @@ TEST_F(GuildBattlePages, ScoresShowNoLevelForDancersNotYetLoaded) {
                     level = "/SpriteGendergong/LabelLevel";
   WaitFor(first);
   EXPECT_EQ(Text(first + level), "");
-  Look("scores_of_strangers");
+  TakePicture("scores_of_strangers");
   server.Restore<Qm::CS_PacketUserinfoDetailReq>();
   Tap(kScores + "TopLeft/ButtonBack");
-  Until("the dancers", [] { return Dancers() > 0; });
+  Until("the dancers", [] { return CountDancers() > 0; });
   Tap(kPodium + "BottomRight/Scores");
   WaitFor(first);
   EXPECT_TRUE(Text(first + level).starts_with("Lv.")) << Text(first + level);
@@ -237,7 +239,7 @@ TEST_F(GuildBattlePages, ScoresShowNoLevelForDancersNotYetLoaded) {
 
 // The scene is still loading when the window closes.
 TEST_F(GuildBattlePages, LeavingThePodiumWhileItLoadsRestoresTheScene) {
-  GoTo(6, 12);
+  SetDayAndHour(6, 12);
   Open("DanceGameArenaStageWindow");
   Qm::UIManager::OpenWindow("GuildBattleSofaWindow", {1, "Nobody", 1});
   Qm::UIManager::ReturnOpenWindow();
@@ -247,18 +249,18 @@ TEST_F(GuildBattlePages, LeavingThePodiumWhileItLoadsRestoresTheScene) {
 }
 
 TEST_F(GuildBattlePages, ThePodiumSurvivesADisconnect) {
-  GoTo(6, 12);
+  SetDayAndHour(6, 12);
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
   WaitFor(kPodium + "Top/First");
   server.CutLines();
-  Until("the dancers", [] { return Dancers() > 0; }, 60);
+  Until("the dancers", [] { return CountDancers() > 0; }, 60);
 }
 
 TEST_F(GuildBattlePages, TheSignUpPageClosesWhenItsTimeIsOver) {
   constexpr int kSecondsBefore = 4;
-  GoTo(2, 0, -kSecondsBefore);
-  Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
+  SetDayAndHour(2, 0, -kSecondsBefore);
+  JoinGuild(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Go");
   Tap(kEntry + "rt/btnbisgz");
@@ -269,7 +271,7 @@ TEST_F(GuildBattlePages, TheSignUpPageClosesWhenItsTimeIsOver) {
 }
 
 TEST_F(GuildBattlePages, APlayerWithoutAGuildCanJoinOneInTheRanking) {
-  GoTo(6, 12);
+  SetDayAndHour(6, 12);
   Open("DanceGameArenaStageWindow");
   Tap(kArena + "Podium");
   Tap(kPodium + "BottomRight/Ranking");
@@ -286,8 +288,8 @@ TEST_F(GuildBattlePages, APlayerWithoutAGuildCanJoinOneInTheRanking) {
 // Rehearses a whole battle against runs fetched before, then packs and unpacks its recording.
 TEST_F(GuildBattlePages, TheDeveloperWindowRehearsesABattle) {
   Game::BuildSettings.Debug = true;
-  GoTo(6, 12);
-  Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
+  SetDayAndHour(6, 12);
+  JoinGuild(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
   std::string dancers;
   std::vector<std::string> runs;
   auto& battle = GuildBattleMgr::Instance();
@@ -332,20 +334,20 @@ TEST_F(GuildBattlePages, TheDeveloperWindowRehearsesABattle) {
 }
 
 TEST_F(GuildBattlePages, ScoresOfBothGuildsAreShownDuringTheBattle) {
-  GoTo(6, 12);
-  Join(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
+  SetDayAndHour(6, 12);
+  JoinGuild(Qm::GUILDDUTY::GUILD_DUTY_NORMAL);
   Open("GuildBattleBatDetailWindow");
   WaitFor("GuildBattleBatDetailWindow/mask/cc/Scroll View/Grid/song_0");
   Tap("GuildBattleBatDetailWindow/mask/rt/btncsdf");
   WaitFor(kScores + "center/Scroll View/Container/place_1");
-  Look("own_scores");
+  TakePicture("own_scores");
   Tap(kScores + "br/Buttonother");
-  Look("rivals_scores");
+  TakePicture("rivals_scores");
   Tap(kScores + "rt/btnjapm");
-  Until("the dancers", [] { return Dancers() > 0; });
+  Until("the dancers", [] { return CountDancers() > 0; });
   Tap(kPodium + "BottomRight/Ranking");
   WaitFor(kRanking + "hasguild");
-  Look("ranking");
+  TakePicture("ranking");
   Tap(kRanking + "TopLeft/ButtonBack");
   Tap(kPodium + "TopLeft/ButtonBack");
   WaitFor(kScores + "br/Buttonmine");

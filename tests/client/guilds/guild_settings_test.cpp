@@ -20,15 +20,15 @@ struct GuildSettings : Playing {
   GuildSettings() {
     server.Do([&] {
       for (auto* nick : {"Runalo", "Omarko", "Kofimbo", "Zolimba"})
-        if (Server::Guilds::Of(server, Number(nick))) Server::Guilds::Remove(server, Number(nick));
+        if (Server::Guilds::Of(server, NumberOf(nick))) Server::Guilds::Remove(server, NumberOf(nick));
       number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
-      for (auto* nick : {"Runalo", "Omarko"}) Server::Guilds::AddMember(server, number, Number(nick));
+      for (auto* nick : {"Runalo", "Omarko"}) Server::Guilds::AddMember(server, number, NumberOf(nick));
       auto& guild = KeptGuild();
       guild.points = 1000;
       guild.level = 2;
       for (auto* nick : {"Kofimbo", "Zolimba"}) {
-        guild.applicants.push_back(Number(nick));
-        server.store.Get<Kept::Membership>(Number(nick)).applied = {number};
+        guild.applicants.push_back(NumberOf(nick));
+        server.store.Get<Kept::Membership>(NumberOf(nick)).applied = {number};
       }
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
     });
@@ -41,9 +41,9 @@ struct GuildSettings : Playing {
     GuildWindow::settingopen = GuildSetWindow::showmember = GuildSetWindow::showapplication =
         GuildSetWindow::showinvite = false;  // resets statics, which outlive the windows
   }
-  int Number(const char* nick) { return Server::Inhabitants::Named(server, nick).usersn; }
+  int NumberOf(const char* nick) { return Server::Inhabitants::Named(server, nick).usersn; }
   Kept::Guild& KeptGuild() { return *Server::Guilds::Find(server, number); }
-  std::string Row(const char* nick) {  // path of the member's row
+  std::string FindRow(const char* nick) {  // path of the member's row
     for (int i = 0;; ++i) {
       const std::string row = Format("{0}Member/member_list/Grid/member_{1}/", kSet, i);
       if (Text(row + "Content/lab_name") == nick) return row;
@@ -177,7 +177,8 @@ TEST_F(GuildSettings, KeepChangesByAnotherOfficer) {
   server.Do([&] {
     KeptGuild().notice = "Purr";
     KeptGuild().needacp = false;
-    Server::Guilds::AddMember(server, number, Number("Kofimbo"));  // also notifies all members of the changes
+    Server::Guilds::AddMember(server, number,
+                              NumberOf("Kofimbo"));  // also notifies all members of the changes
   });
   Until("the news", [&] { return manager.MyGuild().notice == "Purr"; });
   Tap(kClose);
@@ -192,7 +193,7 @@ TEST_F(GuildSettings, KeepChangesByAnotherOfficer) {
   server.Do([&] {
     KeptGuild().name = "Roof Dogs";
     KeptGuild().needacp = true;
-    Server::Guilds::AddMember(server, number, Number("Zolimba"));
+    Server::Guilds::AddMember(server, number, NumberOf("Zolimba"));
   });
   Until("the news", [&] { return manager.MyGuild().name == "Roof Dogs"; });
   Tap(kForm + "Bottom/btn_ensure");
@@ -221,7 +222,7 @@ TEST_F(GuildSettings, FollowChangesOfThePlayersDuty) {
   });
   Until("the deputy", [&] { return manager.members.size() == 4; });
   Tap(kTabs + "tog_member");
-  Tap(Row("Ada") + "Buttons/btn_1");
+  Tap(FindRow("Ada") + "Buttons/btn_1");
   Tap(kYes);
   Until("another head", [&] { return manager.Duty == GUILD_DUTY_CP; });
   Tap(kTabs + "tog_modify");
@@ -240,23 +241,23 @@ TEST_F(GuildSettings, PromoteDemoteAndKickMembers) {
   using enum Qm::GUILDDUTY;
   auto dutyOf = [&](const char* nick) {
     Qm::GUILDDUTY duty{};
-    server.Do([&] { duty = Server::Guilds::Member(KeptGuild(), Number(nick))->duty; });
+    server.Do([&] { duty = Server::Guilds::Member(KeptGuild(), NumberOf(nick))->duty; });
     return duty;
   };
   Tap(kTabs + "tog_member");
   Seconds(0.3);
   Shot("members");
   for (auto duty : {GUILD_DUTY_NORMAL2, GUILD_DUTY_NORMAL3, GUILD_DUTY_CP}) {
-    Tap(Row("Runalo") + "Buttons/btn_1");
+    Tap(FindRow("Runalo") + "Buttons/btn_1");
     Until("the promotion", [&] { return dutyOf("Runalo") == duty; });
     Seconds(0.3);
   }
-  Tap(Row("Runalo") + "Buttons/btn_2");
+  Tap(FindRow("Runalo") + "Buttons/btn_2");
   Until("the demotion", [&] { return dutyOf("Runalo") == GUILD_DUTY_NORMAL3; });
-  Tap(Row("Omarko") + "Buttons/btn_2");
+  Tap(FindRow("Omarko") + "Buttons/btn_2");
   Tap(kYes);
   Until("the end", [&] { return manager.members.size() == 2; });
-  Tap(Row("Runalo"));
+  Tap(FindRow("Runalo"));
   Seconds(0.5);
   Shot("menu");
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
@@ -289,7 +290,7 @@ TEST_F(GuildSettings, AcceptAndInviteMembers) {
   EXPECT_FALSE(Sees(kTabs + "tog_application/RedDot"));
 
   {
-    const HeldNews others(*this);
+    const HeldServerMessages others(*this);
     Tap(kTabs + "tog_invite");
     Seconds(0.5);
     EXPECT_FALSE(Sees(kSet + "Invite/Empty")) << "nobody knows that yet";
@@ -301,7 +302,7 @@ TEST_F(GuildSettings, AcceptAndInviteMembers) {
   Until("who follows", [&] { return manager.members.size() == 5; });
   Shot("invited");
   const std::string next = Text(name);
-  server.Do([&] { Server::Guilds::Found(server, Number(next.c_str()), "Night Owls", "Hoo"); });
+  server.Do([&] { Server::Guilds::Found(server, NumberOf(next.c_str()), "Night Owls", "Hoo"); });
   Tap(first + "Buttons/btn_invite");
   Until("somebody else in the place of whoever has a guild by now", [&] { return Text(name) != next; });
 }
@@ -334,7 +335,7 @@ TEST_F(GuildSettings, AreNotShownToTheNextAccount) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Guilds::Found(server, ada.usersn, "Night Owls", "Hoo"); });
   Tap(kTabs + "tog_member");
-  Tap(Row("Runalo"));
+  Tap(FindRow("Runalo"));
   Seconds(0.5);
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   WaitFor("PersonalWindow");

@@ -80,7 +80,7 @@ TEST_F(Playing, AGuildIsFoundedAndAcceptsInhabitants) {
 
 TEST_F(Playing, TheListOfGuildsDoesNotMoveAfterItsFirstFrame) {
   std::optional<Vector2> first;
-  const EachPicture look([&] {
+  const FrameWatcher look([&] {
     if (!first && Sees(kTabs + "All_Guild")) first = PointOf(World::Find(kTabs + "All_Guild"));
   });
   Tap("sign_guild_house/Board");
@@ -94,7 +94,7 @@ TEST_F(Playing, TheGuildPageWorksBeforeItsUpdateArrives) {
     Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   Until("the guild", [] { return !GuildManager::Instance().members.empty(); });
-  const HeldNews lateLine(*this);
+  const HeldServerMessages lateLine(*this);
   Open("GuildWindow");
   Tap(kMine + "buttons/btn_battle");
   WaitFor("DanceGameArenaStageWindow/Battle/Go");
@@ -267,7 +267,7 @@ TEST_F(Playing, APromotionNeverLowersADutyGivenByAnotherOfficer) {
     server.Do([&] {
       auto& guild = *Server::Guilds::Find(server, number);
       Server::Guilds::Member(guild, ada.usersn)->duty = duty;
-      Server::Guilds::RefreshMembers(server, guild, 0);
+      Server::Guilds::RefreshGuildPages(server, guild, 0);
     });
     Until("the news", [&] {
       auto& all = GuildManager::Instance().members;
@@ -295,7 +295,7 @@ TEST_F(Playing, APromotionNeverLowersADutyGivenByAnotherOfficer) {
   Seconds(3);
   appoint(GUILD_DUTY_NORMAL);
   {
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     Tap(row + "1");
     Tap(menu + "4");  // follows Ada by her menu
     Tap(row + "2");   // Juno opens Ben's menu before the answer

@@ -15,13 +15,13 @@ const std::string kAll = "GuildWindow/Mask/Bottom/AllGuildActive/",
                   kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kHouse = "sign_guild_house/Board",
                   kMailDot = "CommunityWindow/BottomRight/Email/Dot";
 
-struct Joining : Playing {
+struct JoiningAGuild : Playing {
   int Found(Guest& head, const std::string& name) {
     return head
         .Ask<CS_PacketGuildCreateRes, CS_PacketGuildCreateReq>([&](auto& request) { request.name = name; })
         ->guildinfo->guildid;
   }
-  void Decide(Guest& head, int applicant, bool accepts) {
+  void AnswerApplication(Guest& head, int applicant, bool accepts) {
     head.Send<CS_PacketGuildAcpReq>(
         [&](auto& request) { request.targetsn = applicant, request.acp = accepts; });
   }
@@ -34,7 +34,7 @@ struct Joining : Playing {
 
 }  // namespace
 
-TEST_F(Joining, AGuildIsFoundByNameAndRefusesByLetter) {
+TEST_F(JoiningAGuild, AGuildIsFoundByNameAndRefusesByLetter) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Łódź Cats");
   Tap(kHouse);
@@ -66,7 +66,7 @@ TEST_F(Joining, AGuildIsFoundByNameAndRefusesByLetter) {
   EXPECT_TRUE(HasApplied(cats));
   Tap("GuildWindow/Mask/TopLeft/btn_close");
 
-  Decide(ada, usersn, false);
+  AnswerApplication(ada, usersn, false);
   Until("the dot", [&] { return Sees(kMailDot); });
   int letter = 0;
   server.Do([&] { letter = server.store.Get<Kept::Mailbox>(usersn).last; });
@@ -83,7 +83,7 @@ TEST_F(Joining, AGuildIsFoundByNameAndRefusesByLetter) {
   EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Łódź Cats"));
 }
 
-TEST_F(Joining, AnAcceptedInvitationCountsDespiteADisconnect) {
+TEST_F(JoiningAGuild, AnAcceptedInvitationCountsDespiteADisconnect) {
   constexpr const char* kYes = "MessageBoxWindow/Mask/Background/OK";
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
@@ -98,19 +98,19 @@ TEST_F(Joining, AnAcceptedInvitationCountsDespiteADisconnect) {
   Until("the guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
 }
 
-TEST_F(Joining, AGuildsLostWelcomeShowsAfterReconnecting) {
+TEST_F(JoiningAGuild, AGuildsLostWelcomeShowsAfterReconnecting) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
   Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = cats; });
   Until("the application", [&] { return HasApplied(cats); });
   server.Do([&] { server.between = [](auto&, auto&) {}; });
-  Decide(ada, usersn, true);
+  AnswerApplication(ada, usersn, true);
   server.Do([&] { server.between = nullptr; });
   server.CutLines();
   WaitForTip(*this, "Welcome to Roof Cats!");
 }
 
-TEST_F(Joining, LeavingAGuildAndClosingItsWindowAllowsNewInvitations) {
+TEST_F(JoiningAGuild, LeavingAGuildAndClosingItsWindowAllowsNewInvitations) {
   constexpr const char* kYes = "MessageBoxWindow/Mask/Background/OK";
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
@@ -133,7 +133,7 @@ TEST_F(Joining, LeavingAGuildAndClosingItsWindowAllowsNewInvitations) {
   WaitFor(kYes);
 }
 
-TEST_F(Joining, ANewGuildAppearsInTheOpenListAndKeepsTheSelection) {
+TEST_F(JoiningAGuild, ANewGuildAppearsInTheOpenListAndKeepsTheSelection) {
   const std::string row = kAll + "Right/guild_list/Grid/guild_", name = "/Content/lab_name",
                     chosen = kAll + "Left/Information/lab_guild_name";
   Guest ada(server, "Ada");
@@ -147,7 +147,7 @@ TEST_F(Joining, ANewGuildAppearsInTheOpenListAndKeepsTheSelection) {
   EXPECT_EQ(Text(chosen), second);
 }
 
-TEST_F(Joining, APlayerWithoutAGuildCanApplyInTheBattleRanking) {
+TEST_F(JoiningAGuild, APlayerWithoutAGuildCanApplyInTheBattleRanking) {
   const std::string ranking = "GuildBattleRankWindow/mask/", rows = ranking + "Board/Scroll View/Container/";
   Tap(kHouse);
   Seconds(0.7);
@@ -181,7 +181,7 @@ TEST_F(Joining, APlayerWithoutAGuildCanApplyInTheBattleRanking) {
   });
 }
 
-TEST_F(Joining, ADotOnTheSquareShowsAnOfficerWaitingApplications) {
+TEST_F(JoiningAGuild, ADotOnTheSquareShowsAnOfficerWaitingApplications) {
   server.Do([&] {
     Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
     Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
@@ -216,7 +216,7 @@ TEST_F(Joining, ADotOnTheSquareShowsAnOfficerWaitingApplications) {
   EXPECT_FALSE(Sees(kHouse + "/Dot"));
 }
 
-TEST_F(Joining, ARefusedInvitationIsNotRepeatedAtTheNextStart) {
+TEST_F(JoiningAGuild, ARefusedInvitationIsNotRepeatedAtTheNextStart) {
   Guest ada(server, "Ada");
   const int cats = Found(ada, "Roof Cats");
   ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
@@ -231,7 +231,7 @@ TEST_F(Joining, ARefusedInvitationIsNotRepeatedAtTheNextStart) {
   EXPECT_FALSE(HasApplied(cats));
 }
 
-TEST_F(Joining, AfterARefusalAnotherOfficersInvitationCanBeAccepted) {
+TEST_F(JoiningAGuild, AfterARefusalAnotherOfficersInvitationCanBeAccepted) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int cats = Found(ada, "Roof Cats");
   server.Do([&] {
@@ -252,7 +252,7 @@ TEST_F(Joining, AfterARefusalAnotherOfficersInvitationCanBeAccepted) {
   Until("her guild", [&] { return GuildManager::Instance().SelfGuildId == cats; });
 }
 
-TEST_F(Joining, ANewMemberKeepsTheApplicationsScrollPosition) {
+TEST_F(JoiningAGuild, ANewMemberKeepsTheApplicationsScrollPosition) {
   constexpr int kApplicants = 12;
   int guild = 0;
   server.Do([&] {

@@ -73,18 +73,18 @@ struct HouseForTwo : Playing {
   static CoupleHouse& House() { return *CoupleHouse::CurrentHouse; }
   Role* Me() { return House().GetRole(usersn); }
   Role* Partner() { return House().GetRole(ada.usersn); }
-  void Come() {
+  void LetPartnerEnter() {
     ada.Send<CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true, request.posx = -1; });
     Until("the partner", [&] { return Partner() != nullptr; });
   }
-  void Take(SOCIAL_ROOM_POS pos, int point = 0) {
+  void MovePartnerTo(SOCIAL_ROOM_POS pos, int point = 0) {
     ada.Send<CS_PacketHouseEnterPosReq>([&](auto& request) { request.pos = pos, request.point = point; });
   }
   void TapOn(Node* thing) {
     Tap(Vector2(
         CameraControl::Instance->MainCamera()->WorldToScreen(thing->Position() + Vector3(0, 0.2f, 0))));
   }
-  bool Plays(Role* role, const char* clip) { return role->IsPlayingAnim(clip); }
+  bool IsPlaying(Role* role, const char* clip) { return role->IsPlayingAnim(clip); }
   SOCIAL_ROOM_POS SeatOf(int id) { return House().GetSlotInfo(id)->pos; }
   GENDER otherGender{};  // the second baby's gender
 };
@@ -101,23 +101,23 @@ TEST_F(HouseForTwo, CouplesCanSitSleepAndLeaveTheHouse) {
   Tap("RechargeWindow/Mask/Board/TopLeft/btn_close");
   Until("home again, not the square", [this] { return Sees("CoupleHouseWindow"); });
   Shot("alone");
-  Come();
+  LetPartnerEnter();
   Seconds(1);
   Shot("both");
   const auto window = UIManager::GetWindow<CoupleHouseWindow>();
   TapOn(window->bed.get());
   Until("sleep", [&] { return SeatOf(usersn) == POS_HOUSE_BED; });
-  EXPECT_TRUE(Plays(Me(), RoleMotion::HOUSEBED));
-  Take(POS_HOUSE_BED);
-  Until("two sleepers", [&] { return Plays(Partner(), RoleMotion::HOUSEBED_R); });
-  EXPECT_TRUE(Plays(Me(), RoleMotion::HOUSEBED_L));
+  EXPECT_TRUE(IsPlaying(Me(), RoleMotion::HOUSEBED));
+  MovePartnerTo(POS_HOUSE_BED);
+  Until("two sleepers", [&] { return IsPlaying(Partner(), RoleMotion::HOUSEBED_R); });
+  EXPECT_TRUE(IsPlaying(Me(), RoleMotion::HOUSEBED_L));
   Seconds(4);
   Shot("bed");
-  Take(POS_NONE);
-  Until("one sleeper", [&] { return Plays(Me(), RoleMotion::HOUSEBED); });
+  MovePartnerTo(POS_NONE);
+  Until("one sleeper", [&] { return IsPlaying(Me(), RoleMotion::HOUSEBED); });
   TapOn(window->yizi[0].get());
   Until("the chair", [&] { return SeatOf(usersn) == POS_HOUSE_CHAIR; });
-  Take(POS_HOUSE_CHAIR, 1);
+  MovePartnerTo(POS_HOUSE_CHAIR, 1);
   Until("the other", [&] { return SeatOf(ada.usersn) == POS_HOUSE_CHAIR; });
   ada.Send<CS_PacketBabyRoomTalkReq>(
       [](auto& request) { request.content = "Tea for two, and all of the evening before us. Who pours?"; });
@@ -125,8 +125,8 @@ TEST_F(HouseForTwo, CouplesCanSitSleepAndLeaveTheHouse) {
   Shot("chairs");
   const auto& said = UIManager::GetWindow<WaitingRoomChatBubble>()->_ChatBubbleList.at(ada.usersn);
   const auto boundsOf = [](Node* part) { return part->Need<Widget>()->BoundsIn(nullptr); };
-  EXPECT_FALSE(
-      FreePlaces::Meet(boundsOf(said->_root->Need("Cover")), boundsOf(WaitFor(kWindow + "TopRight/Plate"))));
+  EXPECT_FALSE(FreePlaces::DoOverlap(boundsOf(said->_root->Need("Cover")),
+                                     boundsOf(WaitFor(kWindow + "TopRight/Plate"))));
   Tap(kWindow + "BottomRight/Leave");
   Until("he stands", [&] { return SeatOf(usersn) == POS_NONE; });
   Tap(kWindow + "TopLeft/Return");
@@ -162,13 +162,13 @@ TEST_F(HouseForTwo, ATapOnASleepingPartnerLeadsToBedNotToAMenu) {
   Marry();
   Adopt();
   GoHome();
-  Come();
-  Take(POS_HOUSE_BED);
-  Until("one sleeper", [&] { return Plays(Partner(), RoleMotion::HOUSEBED); });
+  LetPartnerEnter();
+  MovePartnerTo(POS_HOUSE_BED);
+  Until("one sleeper", [&] { return IsPlaying(Partner(), RoleMotion::HOUSEBED); });
   TapOn(UIManager::GetWindow<CoupleHouseWindow>()->bed.get());
   Seconds(0.5);
   EXPECT_FALSE(Sees("PopupMenuWindow"));
-  Until("two sleepers", [&] { return Plays(Me(), RoleMotion::HOUSEBED_R); });
+  Until("two sleepers", [&] { return IsPlaying(Me(), RoleMotion::HOUSEBED_R); });
 }
 
 TEST_F(HouseForTwo, BeforeTheFirstBabyTheHouseOffersOnlyAdoption) {
@@ -209,7 +209,7 @@ TEST_F(HouseForTwo, AShortDisconnectChangesNothingAtHome) {
   Marry();
   Adopt();
   GoHome();
-  Come();
+  LetPartnerEnter();
   TapOn(UIManager::GetWindow<CoupleHouseWindow>()->bed.get());
   Until("sleep", [&] { return SeatOf(usersn) == POS_HOUSE_BED; });
   Tap(kWindow + "BottomRight/Grid/btnShop");
@@ -240,7 +240,7 @@ TEST_F(HouseForTwo, WalkingWhileOfflineShowsAfterReconnecting) {
   Marry();
   Adopt();
   GoHome();
-  Come();
+  LetPartnerEnter();
   Lua("HouseWalks.To(Vector3(-1.4, 0, 1))");
   Seconds(0.4);
   ada.Heard<CS_PacketBabyWalkRes>();
@@ -300,7 +300,7 @@ TEST_F(HouseForTwo, PartnersSeeEachOtherWalkAndCanLeaveForARoom) {
   Marry();
   Adopt();
   GoHome();
-  Come();
+  LetPartnerEnter();
   ada.Heard<CS_PacketBabyWalkRes>();
   const Vector2 stick = Player::PointOf(WaitFor(kWindow + "Left/Controller"));
   const Vector3 stood = Me()->GetPosition();
@@ -363,7 +363,7 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   Marry();
   Adopt();
   GoHome();
-  Come();
+  LetPartnerEnter();
   Until("the baby", [] { return House().CurrentBaby() != nullptr; });
   const int baby = House().m_CurrentBabyId;
   server.Do([&] {
@@ -391,7 +391,7 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
     Seconds(1);
   }
   EXPECT_FALSE(Sees(kWindow + "TopRight/BabyFeed"));
-  Come();
+  LetPartnerEnter();
   Until("both are back", [] { return House().CurrentBaby() != nullptr; });
 }
 
@@ -399,7 +399,7 @@ TEST_F(HouseForTwo, ConfirmingToTakeOutAnAbsentBabyTakesOutNoOther) {
   Marry();
   AdoptTwo();
   GoHome();
-  Come();
+  LetPartnerEnter();
   Until("both babies", [] { return House().m_Babies[0] && House().m_Babies[1]; });
   const int asked = House().m_CurrentBabyId;
   Tap(kWindow + "TopRight/BabyActivity/button");
@@ -500,7 +500,7 @@ TEST_F(HouseForTwo, ABreakupSendsThePlayerFromTheHouseToTheSquare) {
   Marry();
   Adopt();
   GoHome();
-  server.Do([&] { Server::Couples::Part(server, Server::Couples::Of(server, usersn)); });
+  server.Do([&] { Server::Couples::Separate(server, Server::Couples::Of(server, usersn)); });
   Until("the square", [this] { return Sees("CommunityWindow"); });
   EXPECT_FALSE(CoupleHouse::CurrentHouse);
 }
@@ -542,7 +542,7 @@ TEST_F(HouseForTwo, RenamingThePartnerUpdatesOldHouseChatLines) {
   Marry();
   Adopt();
   GoHome();
-  Come();
+  LetPartnerEnter();
   server.Do([&] { Server::Bag::Give(server, ada.usersn, kNameCard, 1); });
   ada.Send<CS_PacketBabyRoomTalkReq>([](auto& request) { request.content = "Home at last"; });
   auto reads = [&](std::string_view name) {

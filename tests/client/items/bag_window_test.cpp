@@ -244,7 +244,7 @@ TEST_F(Playing, ASaleSellsNoMoreItemsThanItsQuestionNamed) {
   Tap(page + "Others");
   WaitFor(thing + "2");
   {
-    const HeldNews roses(*this);
+    const HeldServerMessages roses(*this);
     Tap(thing + "2");
     Tap("ItemTipCenter/Tip/Sprite/BtnUse");
     Tap(thing + "1");

@@ -8,7 +8,7 @@
 
 namespace {
 
-int Owned(int code) { return BagDataManager::Instance().GetItemNum(code); }
+int CountOwned(int code) { return BagDataManager::Instance().GetItemNum(code); }
 
 TEST_F(Playing, EveryItemForSaleHasATextAPictureAndAShopPage) {
   EXPECT_EQ(Lua(R"(
@@ -88,7 +88,7 @@ TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
   EXPECT_EQ(Text(box + "Price/lab_price"), "150");
   Tap(box + "Number/btn_down");
   Tap(box + "btn_buy");
-  Until("two rockets", [] { return Owned(kRocket) == 2; });
+  Until("two rockets", [] { return CountOwned(kRocket) == 2; });
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
 
   constexpr int kTeddy = 25010;  // costs 800 of her 2000 gold
@@ -98,19 +98,19 @@ TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
   Tap("MoneyExchangeWindow/ButtonCancel");
   Tap(box + "Number/btn_down");
   Tap(box + "btn_buy");
-  Until("two teddies", [] { return Owned(kTeddy) == 2; });
+  Until("two teddies", [] { return CountOwned(kTeddy) == 2; });
 }
 
 TEST_F(Playing, ABuyBoxIgnoresOtherPurchases) {
   Lua("done = 0 Qm.UIManager.OpenWindow('ItemTip2', { ItemDataManager.Instance:GetItem(25001), "
       "function() done = done + 1 end, 165 })");
   ShopDataManager::Buy(250021, 1);
-  Until("another purchase", [] { return Owned(25002) == 1; });
+  Until("another purchase", [] { return CountOwned(25002) == 1; });
   Seconds(0.5);
   EXPECT_EQ(Lua("return done").To<int>(), 0);
   Lua("for _ = 1, 2 do Qm.UIManager.GetWindow('ItemTip2'):OnClickOk() end");
   Until("its end", [&] { return !Sees("ItemTip2"); });
-  EXPECT_EQ(std::pair(Lua("return done").To<int>(), Owned(25001)), std::pair(1, 1));
+  EXPECT_EQ(std::pair(Lua("return done").To<int>(), CountOwned(25001)), std::pair(1, 1));
 }
 
 TEST_F(Playing, BoxesAboutCostsAndRewardsCallBackOnce) {
@@ -151,7 +151,7 @@ TEST_F(Playing, MissingItemsCanBeBoughtDespiteLostAnswers) {
     Seconds(0.5);
     server.Do([&] { server.between = nullptr; });
     if (isLost) server.CutLines();
-    Until("the charter", [&] { return Owned(kGuildCharter) == charters; });
+    Until("the charter", [&] { return CountOwned(kGuildCharter) == charters; });
     Seconds(0.5);
   }
   EXPECT_EQ(Lua("return told").To<int>(), 2);
@@ -168,7 +168,7 @@ TEST_F(Playing, MissingItemsCanBeBoughtDespiteLostAnswers) {
     Lua(Format("Qm.UIManager.OpenWindow('ItemPurchaseMessageBox', { '', {0} })", thing));
     Tap("ItemPurchaseMessageBox/Board/OK");
   }
-  Until("both", [] { return Owned(100051) == 1 && Owned(100000) == 1; });
+  Until("both", [] { return CountOwned(100051) == 1 && CountOwned(100000) == 1; });
 }
 
 // An operator has removed all prices, and Juno restarts the client.
@@ -219,8 +219,8 @@ TEST_F(InRoom, PropsAreBoughtSwitchedOnAndCountedDown) {
   Tap("BuyPropWindow/Mask/Board/btn_ok");
   Tap(list + "0/Buttons/btn_use");
   Until("it is on", [&] { return Sees(list + "0/Using"); });
-  EXPECT_EQ(Owned(100000), 5);
-  Hear<Qm::CS_PacketItemEquipRes>([](auto& answer) {
+  EXPECT_EQ(CountOwned(100000), 5);
+  ReceivePush<Qm::CS_PacketItemEquipRes>([](auto& answer) {
     answer.res = Qm::ret_error_code::ERROR_ITEM_EQUIP_NOITEM;
     answer.itemcode = 100000;
   });

@@ -12,9 +12,9 @@ namespace {
 constexpr int kStars = 29001;
 
 struct GlitterInTheBag : Playing {
-  static std::size_t Parts(Role* role, const char* place) { return role->PartsAt(place).size(); }
+  static std::size_t CountParts(Role* role, const char* place) { return role->PartsAt(place).size(); }
   static Role* Me() { return RoleManager::Instance().Self(); }
-  void Choose(const std::string& kind) {
+  void ChooseFirstOf(const std::string& kind) {
     Tap(page + kind);
     Tap(page + "Things/View/Grid/Choice1");
   }
@@ -33,17 +33,17 @@ struct GlitterInTheBag : Playing {
 TEST_F(GlitterInTheBag, CanBeAppliedMovedAndRemoved) {
   server.Do([&] { Server::Bag::Give(server, usersn, kStars, 1); });
   Tap("CommunityWindow/BottomRight/BagWindow");
-  Choose("Kind5");
+  ChooseFirstOf("Kind5");
   Until("the shoes", [] { return RoleManager::Instance().SelfData()->GetAvatar(RolePart::Shoes) != 0; });
-  Choose("Others");
+  ChooseFirstOf("Others");
   Seconds(0.5);
   Shot("glitter_tip");
   Tap("ItemTipCenter/Tip/Sprite/BtnUse");
   Seconds(0.5);
   Shot("glitter_choose");
-  Choose("Kind3");
+  ChooseFirstOf("Kind3");
   TapInMenu("00");
-  Until("stars around the top", [] { return Parts(Me(), "Coat") == 2; });
+  Until("stars around the top", [] { return CountParts(Me(), "Coat") == 2; });
   Seconds(1);
   Shot("glitter_on");
 
@@ -51,15 +51,16 @@ TEST_F(GlitterInTheBag, CanBeAppliedMovedAndRemoved) {
   Seconds(0.5);
   Shot("glitter_move");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("stars around the shoes", [] { return Parts(Me(), "Shoes") == 2 && Parts(Me(), "Coat") == 1; });
-  Choose("Kind5");
+  Until("stars around the shoes",
+        [] { return CountParts(Me(), "Shoes") == 2 && CountParts(Me(), "Coat") == 1; });
+  ChooseFirstOf("Kind5");
   Seconds(0.5);
   Shot("glitter_moved");
   EXPECT_EQ(Text("BagWindow/Figure/Lasts"), "Star Glitter");
   Tap("BagWindow/Left/Glitter");
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_01");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("plain shoes", [] { return Parts(Me(), "Shoes") == 1; });
+  Until("plain shoes", [] { return CountParts(Me(), "Shoes") == 1; });
   EXPECT_FALSE(Sees("BagWindow/Left/Glitter"));
 }
 
@@ -74,10 +75,10 @@ TEST_F(GlitterInTheBag, IsSeenByOthers) {
   ada.Send<Qm::CS_PacketUserlistReq>();
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
   Until("the neighbour", her);
-  EXPECT_EQ(Parts(her(), "Coat"), 1u);
+  EXPECT_EQ(CountParts(her(), "Coat"), 1u);
   ada.Send<Qm::CS_PacketEffectFumoReq>(
       [](auto& request) { request.avatarid = kHoodie, request.effectid = kStars; });
-  Until("her stars", [&] { return Parts(her(), "Coat") == 2; });
+  Until("her stars", [&] { return CountParts(her(), "Coat") == 2; });
   Seconds(1);
   Shot("glitter_of_another");
 }

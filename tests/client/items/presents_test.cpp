@@ -261,7 +261,7 @@ TEST_F(Playing, APresentReceivedOnTheSquareIsAnnounced) {
 }
 
 TEST_F(InSong, ThePresentWindowPreselectsTheSinger) {
-  Listen();
+  ListenToInhabitant();
   Tap(kPads + "More");
   Tap(kPads + "Gift");
   EXPECT_EQ(Text(kBoard + "Information/Target/lab_name"), room().GetRoleData(room().Singers.at(0))->nick);

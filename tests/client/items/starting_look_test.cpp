@@ -28,7 +28,7 @@ struct StartingLook : Playing {
                                   kCell = "BagWindow/Right/Page/Things/View/Grid/Choice";
 
   static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
-  void Begin(const Case& one) {
+  void StartWithLook(const Case& one) {
     server.Do([&] {
       auto& base = Server::Players::Base(server, usersn);
       base.gender = one.gender, base.defaultavatar = one.look;
@@ -47,7 +47,7 @@ struct StartingLook : Playing {
     });
     return worn;
   }
-  RoleData::Parts AsAFriendSeesHer() {
+  RoleData::Parts LookSeenByFriends() {
     std::shared_ptr<PacketUserInfo> known;
     server.Do([&] { known = Message::Copy(*Server::Players::Info(server, usersn)); });
     return RoleData::GetRoleData(known)->Avatar;
@@ -58,7 +58,7 @@ TEST_F(StartingLook, EveryStarterGarmentCanBePutOnAndTakenOff) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   for (auto& one : kCases) {
     SCOPED_TRACE(Format("{0} {1}", one.look[1], one.look[2]));
-    Begin(one);
+    StartWithLook(one);
     const auto start = Me().Avatar;
     EXPECT_EQ(RoleManager::Instance().Self()->CheckCanSwim(), one.isSwimwear);
     for (std::size_t i = 0; i < std::size(kFirstClothes); ++i) {
@@ -68,7 +68,7 @@ TEST_F(StartingLook, EveryStarterGarmentCanBePutOnAndTakenOff) {
       Tap(cell);
       Until("it on her", [&] { return Sees(cell + "/Worn"); });
       EXPECT_EQ(Worn(), Codes{code});
-      EXPECT_EQ(Me().Avatar, AsAFriendSeesHer()) << code;
+      EXPECT_EQ(Me().Avatar, LookSeenByFriends()) << code;
       EXPECT_EQ(Text(kAct), "Take off") << code;
       if (code == kSundress) EXPECT_FALSE(RoleManager::Instance().Self()->CheckCanSwim());
       Tap(kAct);
@@ -83,7 +83,7 @@ TEST_F(StartingLook, TheUndressButtonAlsoPutsTheClothesBackOn) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   for (auto& one : kCases) {
     SCOPED_TRACE(Format("{0} {1}", one.look[1], one.look[2]));
-    Begin(one);
+    StartWithLook(one);
     const auto start = Me().Avatar;
     for (int place : {1, 3, 6}) {  // the striped top replaces the sundress
       Tap(kCell + std::to_string(place));
@@ -102,7 +102,7 @@ TEST_F(StartingLook, TheUndressButtonAlsoPutsTheClothesBackOn) {
 TEST_F(StartingLook, StartingClothesReplaceADressWhenTriedOn) {
   for (auto& one : kCases) {
     SCOPED_TRACE(one.look[1]);
-    Begin(one);
+    StartWithLook(one);
     server.Do([&] { Server::Bag::Find(server, usersn, kSundress)->inuse = true; });
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Until("the sundress", [] { return Shows({kSundress}); });
@@ -122,7 +122,7 @@ TEST_F(StartingLook, StartingClothesReplaceADressWhenTriedOn) {
 }
 
 TEST_F(StartingLook, TryingOnATopAfterADressRestoresTheWornSkirt) {
-  Begin(kCases[1]);
+  StartWithLook(kCases[1]);
   server.Do([&] { Server::Bag::Find(server, usersn, kSkirt)->inuse = true; });
   GameNetHandler::Instance().GetSelfUserInfoReq();
   Until("the skirt", [] { return Shows({kTee, kSkirt}); });

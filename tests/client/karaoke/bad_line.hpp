@@ -18,10 +18,10 @@ struct LossyConnection {
       const int port = player.server.Voices().Port();
       loop.Post([this, port] {
         if (far) far->Close();
-        far.emplace(
-            loop, "127.0.0.1", port,
-            UdpSocket::Events{.received = [this](std::string_view bytes) { Pass(std::string(bytes)); },
-                              .failed = [](auto&) {}});
+        far.emplace(loop, "127.0.0.1", port,
+                    UdpSocket::Events{
+                        .received = [this](std::string_view bytes) { ForwardToClient(std::string(bytes)); },
+                        .failed = [](auto&) {}});
       });
       player.Send<Qm::CS_PacketRoomGetUdpAddrRes>([&](auto& answer) {
         answer.ip = "127.0.0.1";
@@ -40,7 +40,7 @@ struct LossyConnection {
     });
     closed.get_future().wait();
   }
-  void Pass(std::string bytes) {
+  void ForwardToClient(std::string bytes) {
     if (isDown) return;
     const int turn = bytes.size() > DelayProbe::kSize ? count++ % 10 : -1;
     if (turn == 0) return;

@@ -12,10 +12,10 @@
 
 namespace {
 
-struct Exporting : Playing {
-  static std::string Museum() { return DirContainer::Instance().museum(); }
-  static std::vector<std::string> Songs() {
-    auto files = Files::List(Museum());
+struct SongExport : Playing {
+  static std::string RecordingFolder() { return DirContainer::Instance().museum(); }
+  static std::vector<std::string> SongFiles() {
+    auto files = Files::List(RecordingFolder());
     std::erase_if(files, [](auto& name) { return name.ends_with(".replay"); });
     return files;
   }
@@ -30,18 +30,18 @@ struct Exporting : Playing {
     Frames(2);
     return Lua("return shared").To<std::string>();
   }
-  const std::string path = Museum() + "/sung.replay";
+  const std::string path = RecordingFolder() + "/sung.replay";
 };
 
 }  // namespace
 
-TEST_F(Exporting, TheVoiceIsPlacedInTimeAndACompleteFileIsReused) {
+TEST_F(SongExport, TheVoiceIsPlacedInTimeAndACompleteFileIsReused) {
   SungRecording(2, 3, 4).Save(path);
   const std::string file = Export();
   auto samples = SoundReader(Files::Read(file).value()).ReadAll();
   EXPECT_NEAR(static_cast<double>(samples.size()) / 2 / Mixdown::kRate, 82.5, 1);
-  EXPECT_GT(ToneIn(samples, 2.3), 5000);
-  for (double silent : {1.4, 3.2}) EXPECT_LT(ToneIn(samples, silent), 500);
+  EXPECT_GT(ToneStrength(samples, 2.3), 5000);
+  for (double silent : {1.4, 3.2}) EXPECT_LT(ToneStrength(samples, silent), 500);
 
   std::atomic<int> uploads = 0;
   ClientConfigs::Instance().shareUrl = updates.Url() + "share";
@@ -61,7 +61,7 @@ TEST_F(Exporting, TheVoiceIsPlacedInTimeAndACompleteFileIsReused) {
   ClientConfigs::Instance().shareUrl.clear();
 }
 
-TEST_F(Exporting, AFailedExportLeavesNoFile) {
+TEST_F(SongExport, AFailedExportLeavesNoFile) {
   SungRecording recording(0, 1, 1);
   EXPECT_EQ(Export(), "") << "no such file";
   recording.Save(path);
@@ -76,12 +76,12 @@ TEST_F(Exporting, AFailedExportLeavesNoFile) {
   frame.begin = INT32_MAX - 9, frame.end = INT32_MAX;
   recording.Save(path);
   EXPECT_EQ(Export(), "");
-  EXPECT_TRUE(Songs().empty());
+  EXPECT_TRUE(SongFiles().empty());
 }
 
-TEST_F(Exporting, AMixdownFileAppearsOnlyWhenComplete) {
+TEST_F(SongExport, AMixdownFileAppearsOnlyWhenComplete) {
   constexpr int kBlock = 4096;
-  const std::string file = Museum() + "/mix.mp3";
+  const std::string file = RecordingFolder() + "/mix.mp3";
   const Mixdown::Stereo loud{Mixdown::Samples(2 * kBlock, 0.8f), Mixdown::Samples(2 * kBlock, -0.8f)};
   for (bool finishes : {false, true}) {
     {
@@ -95,11 +95,11 @@ TEST_F(Exporting, AMixdownFileAppearsOnlyWhenComplete) {
       if (finishes) mix.SendRecDataFinish();
       EXPECT_EQ(mix.EncodedBlocks(), finishes ? 3 : 2);
     }
-    EXPECT_EQ(Songs().size(), finishes ? 1u : 0u);
+    EXPECT_EQ(SongFiles().size(), finishes ? 1u : 0u);
   }
 }
 
-TEST_F(Exporting, TheSongDownloadRetriesAndCallsBackOnlyWhenComplete) {
+TEST_F(SongExport, TheSongDownloadRetriesAndCallsBackOnlyWhenComplete) {
   ExpectErrors("503");
   ExpectErrors("download file");
   ExpectErrors("background music");
@@ -138,7 +138,7 @@ TEST_F(Exporting, TheSongDownloadRetriesAndCallsBackOnlyWhenComplete) {
   }
 }
 
-TEST_F(Exporting, ScriptsCanFetchSongFilesAndWriteWaveHeaders) {
+TEST_F(SongExport, ScriptsCanFetchSongFilesAndWriteWaveHeaders) {
   ExpectErrors("20021");
   Lua(R"(SingResources.LoadAsync('Optional/SingSongs/20021-lrc.txt', 'string', function(text) words = text end)
          SingResources.LoadAsync('20021-inst.mp3', 'AudioClip', function(clip) music = clip end))");

@@ -35,7 +35,7 @@ struct InSong : AtKaraoke {
     }
     Seconds(2);
   }
-  void SayAtOnce(const std::string& words, const std::string& pads = kPads) {
+  void TypeInChatAtOnce(const std::string& words, const std::string& pads = kPads) {
     Tap(pads + "Talk");
     TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // the second tap of a double tap
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
@@ -44,7 +44,7 @@ struct InSong : AtKaraoke {
     EXPECT_EQ(field ? field->Value() : "nowhere", words);
   }
   // Juno enters a room in which an inhabitant sings kSong.
-  void Listen() {
+  void ListenToInhabitant() {
     EnterFirstRoom("Karaoke", kRoom);
     server.Do([&] {
       Session* host = server.FindPlayer(room().RoomInfo->mastersn);

@@ -42,7 +42,7 @@ struct SongLane : Stage {
     ExpectErrors("there is no round to sing");
     lane = PrefabManager::Load("UI/karaoke/SingGameWindow")->GetInChildren<SingController>();
   }
-  static BmsNote Note(float time, float seconds) {
+  static BmsNote MakeNote(float time, float seconds) {
     return {.level = 1, .time = time, .fend = time + seconds, .fduration = seconds};
   }
   SingController* lane;
@@ -62,7 +62,7 @@ TEST_F(SongLane, NoteCellsAreHitByPitchAndTime) {
   auto bag = std::make_shared<SingNoteBag>(lane->_notePfb.get(), lane->_notesContainer.get(), true, 1);
   for (auto& one : cases) {  // all cases reuse the same note bar
     SingNoteCon holder(bag, 0, 0);
-    holder.SetNote(Note(10, one.seconds), 0.25f, 22);
+    holder.SetNote(MakeNote(10, one.seconds), 0.25f, 22);
     holder.UpdateNote(one.at, one.voice);
     EXPECT_EQ(holder.UpdateNote(one.at, one.voice), one.isOver) << one.at;
     EXPECT_EQ(lane->_notesContainer->GetInChildren<SingNote>()->_hited, one.hit) << one.at;
@@ -72,7 +72,7 @@ TEST_F(SongLane, NoteCellsAreHitByPitchAndTime) {
 
 TEST_F(SongLane, TheHighlightMovesOneWordPerNote) {
   SingLyric& line = *lane->_curLyric;
-  line.SetData("oo oo", {"oo", " ", "oo"}, {Note(1, 0.25f), Note(1.5f, 1)}, 0.25f);
+  line.SetData("oo oo", {"oo", " ", "oo"}, {MakeNote(1, 0.25f), MakeNote(1.5f, 1)}, 0.25f);
   auto litAt = [&](float time) {
     line.UpdateLyric(time);
     return line._clipPanel->ClipOffset().x / static_cast<float>(line._lyricWidth) + 0.5f;

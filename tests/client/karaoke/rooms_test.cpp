@@ -23,7 +23,7 @@ TEST_F(AtKaraoke, TheSongListDoesNotReorderAfterItAppears) {
   OpenOwnRoom();
   const std::string list = "SingSelectSongWindow/Scroll View/Grid";
   std::string first;
-  const EachPicture look([&] {
+  const FrameWatcher look([&] {
     if (first.empty() && Sees(list)) first = World::Find(list)->Get<Grid>()->ChildList().at(0)->name;
   });
   Tap(kRoom + "BottomRight/SelectSong");
@@ -89,7 +89,7 @@ TEST_F(AtKaraoke, TheMixerShowsTheDefaultsAndLeavesOtherMusicAlone) {
   SoundController::Instance->SetMusicVolume(0);
   OpenOwnRoom();
   Tap(kRoom + "BottomRight/Mixer");
-  const SingMix usual = SingMix::Usual();
+  const SingMix usual = SingMix::Defaults();
   EXPECT_TRUE(WaitFor(Format("SingMixerWindow/Board/Toggle_{0}", usual.reverb))->Need<Toggle>()->Value());
   EXPECT_EQ(WaitFor("SingMixerWindow/Board/SliderBackground")->Need<Slider>()->Value(), usual.song);
   Tap("SingMixerWindow/Board/ButtonClose");
@@ -323,7 +323,7 @@ TEST_F(AtKaraoke, LongSpeechBubblesDoNotCoverTheQueueTabs) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   EnterRoomOf(ada);
   Join(ben);
-  Hear<CS_PacketChatRoomRes>([&](auto& line) {
+  ReceivePush<CS_PacketChatRoomRes>([&](auto& line) {
     line.res = ret_error_code::ERROR_CHAT_NOTICE;
     line.sourcesn = ben.usersn;
     line.content = "I have never danced so well in my life, thank you all dear!";
@@ -334,7 +334,8 @@ TEST_F(AtKaraoke, LongSpeechBubblesDoNotCoverTheQueueTabs) {
   const auto boundsOf = [&](Node* node) { return node->Need<Widget>()->BoundsIn(window->Root.get()); };
   const Rect line = boundsOf(window->_ChatBubbleList.at(ben.usersn)->_root->Need("Cover"));
   for (const char* tab : {"TogglePlayers", "TogglePaiMai"})
-    EXPECT_FALSE(FreePlaces::Meet(line, boundsOf(WaitFor(kStudio + "TopRight/PlayersContainer/BG/" + tab))))
+    EXPECT_FALSE(
+        FreePlaces::DoOverlap(line, boundsOf(WaitFor(kStudio + "TopRight/PlayersContainer/BG/" + tab))))
         << tab;
 }
 

@@ -76,9 +76,9 @@ TEST_F(InSong, AnotherPlayersSongFollowsTheMusicVolume) {
   Open("SysSet");
   World::Find("SysSet/Board/MusicVolume")->Get<Slider>()->SetValue(0.5f);
   Tap("SysSet/Board/Close");
-  Listen();
+  ListenToInhabitant();
   PlayUntil(1);
-  const SingMix usual = SingMix::Usual();  // inhabitants use the default mix
+  const SingMix usual = SingMix::Defaults();  // inhabitants use the default mix
   const auto sound = SoundController::Instance;
   EXPECT_FLOAT_EQ(sound->MusicAudioOrigin()->volume, usual.song / 2);
   EXPECT_FLOAT_EQ(sound->MusicAudioAccompany()->volume, usual.song / 2);
@@ -137,7 +137,7 @@ TEST_F(InSong, APerfectSongScoresHighAndItsReplayCanBeRemixed) {
   if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // hearts may earn a reward
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   Open("MuseumWindow");
   library.Choose("ToggleMine");
   EXPECT_EQ(library.Text(0, "/Right/Numbers/Points"),
@@ -201,7 +201,7 @@ TEST_F(InSong, ASilentMicrophoneIsReportedBeforeQueueingASong) {
   Microphone::StandIn(AudioClip::Create("silence", 44100, 1, 44100));
   RecordPermission::Instance().reTestAuth(nullptr);
   Seconds(1);
-  Listen();
+  ListenToInhabitant();
   PlayUntil(2);
   Tap(kPads + "SelectSong");
   TapFirstCell("SingSelectSongWindow/Scroll View/Grid");
@@ -257,7 +257,7 @@ TEST_F(InSong, AnAnchorsPhotosShowOnStageAndStoppingIsAnnounced) {
   Until("his photo, again", [&] { return photo() != poster; });
   Shot("anchor_photos_in_song");
   const std::string pads = "AnchorSingWindow/Container/BottomRight/Normal/";
-  SayAtOnce("Encore!", pads);  // types into the chat board, which is open from the start
+  TypeInChatAtOnce("Encore!", pads);  // types into the chat board, which is open from the start
   Shot("anchor_chat");
   Seconds(0.5);  // a sooner tap would be part of a double tap
   Tap(pads + "Talk");
@@ -273,7 +273,7 @@ TEST_F(InSong, AListenerJoinsTheSongOnceItsFilesAreDownloaded) {
   ExpectErrors("503");
   ExpectErrors("background music");
   ExpectErrors("download file");
-  Listen();
+  ListenToInhabitant();
   Until(
       "the end of all tries",
       [&] { return ShowsTip("The song is still loading. You join in as soon as it is here."); }, 60);
@@ -289,7 +289,7 @@ TEST_F(InSong, AListenerJoinsTheSongOnceItsFilesAreDownloaded) {
 TEST_F(InSong, ASongPlaysWithoutTheVoiceUntilItComesThrough) {
   LossyConnection line(server);
   line.isDown = true;
-  Listen();
+  ListenToInhabitant();
   Until("the reason",
         [&] { return ShowsTip("The voice does not come through. Here is the song without it."); });
   PlayUntil(9);
@@ -314,7 +314,7 @@ TEST_F(InSong, ASingerIsToldIfTheVoicePortIsBlocked) {
 
 TEST_F(InSong, OverALossyConnectionVoicesStayInTimeWithTheSong) {
   LossyConnection line(server);
-  Listen();
+  ListenToInhabitant();
   Shot("waiting");
   auto lead = LeadTrack();
   PlayAudioData& player = *room()._receiveAudioBuffer->Player();
@@ -341,7 +341,7 @@ TEST_F(InSong, OverALossyConnectionVoicesStayInTimeWithTheSong) {
   ExpectErrors("A packet of voice");
   EXPECT_TRUE(Sees(kScreen + "LyricController/Lane/Lag"));
   EXPECT_EQ(Likeness(player, *lead), 0) << "nothing old is heard again";
-  Hear<CS_PacketIAMKARes>([](auto& lag) { lag.level = 2; });
+  ReceivePush<CS_PacketIAMKARes>([](auto& lag) { lag.level = 2; });
   EXPECT_EQ(song->singerDelay->SpriteName(), "pic_wifi_s_2");
   Shot("lag");
   line.isDown = false;
@@ -405,7 +405,7 @@ TEST_F(InSong, AListenerCannotSaveASongButOldRecordingsStillPlay) {
   Client::Instance().ping();
   Until("the server's time, which the phone's own clock is late for",
         [&] { return Client::Instance().ServerTime() >= today; });
-  Listen();
+  ListenToInhabitant();
   PlayUntil(1);
   server.Do([&] { server.FindPlayer(song->SingerId())->Ask<CS_PacketGameEndReq>(0); });
   WaitFor("DanceResultWindow/Buttons/OK");
@@ -508,7 +508,7 @@ TEST_F(InSong, AnotherPlayersSongLeavesTheSongListOpen) {
 }
 
 TEST_F(InSong, EveryButtonOfAListenerWorks) {
-  Listen();
+  ListenToInhabitant();
   PlayUntil(1);
   TapTwice(*this, PointOf(WaitFor(kPads + "More")));  // a double tap does not close the menu
   const std::pair<std::string, std::string> ways[] = {{kPads + "SelectSong", "SingSelectSongWindow"},
@@ -579,7 +579,7 @@ TEST_F(InSong, ASingerIsStillInTimeAfterSoundStutters) {
 }
 
 TEST_F(InSong, LyricsAndVoiceStayInTimeAfterSoundStutters) {
-  Listen();
+  ListenToInhabitant();
   PlayUntil(5);
   const auto between = [] {
     return room()._receiveAudioBuffer->Player()->PlayedSamples() / 44100.0 - MusicTime();
@@ -657,7 +657,7 @@ TEST_F(InSong, ADisconnectCostsNoLine) {
 }
 
 TEST_F(InSong, AListenerHearsTheSongAgainAfterReconnecting) {
-  Listen();
+  ListenToInhabitant();
   PlayUntil(1);
   server.CutLines();
   Until("the way back", [this] { return server.Received<CS_PacketRoomEtnerReq>().size() == 2; });
@@ -699,7 +699,7 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
 }
 
 // Only a song that waited before the disconnect can be passed over.
-struct PassedOver : InSong {
+struct SkippedSong : InSong {
   static constexpr auto kWhy = "Your song left the queue while you were offline. You can pick it again.";
   Guest ada{server, "Ada"};
 
@@ -718,13 +718,13 @@ struct PassedOver : InSong {
       server.Do([] {});
     }
   }
-  void Return() {
+  void Reconnect() {
     server.Do([&] { server.between = nullptr; });
     server.CutLines();
   }
 };
 
-TEST_F(PassedOver, ASongThatWaitedForAnothersIsExplained) {
+TEST_F(SkippedSong, ASongThatWaitedForAnothersIsExplained) {
   Guest ben(server, "Ben");
   Join(ben, "sesame");
   ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
@@ -737,14 +737,14 @@ TEST_F(PassedOver, ASongThatWaitedForAnothersIsExplained) {
   GoOffline();
   ada.Send<CS_PacketGameEndReq>();
   WaitUntilPassedOver();
-  Return();
+  Reconnect();
   Until("Ben's turn", [&] { return room().Singers == std::vector{ben.usersn}; });
   WaitFor(kRoom + "BottomRight/SelectSong", 30);
   Tap(kRoom + "BottomRight/SelectSong");
   Until("the reason", [&] { return ShowsTip(kWhy); }, 2);
 }
 
-TEST_F(PassedOver, TheNextSongOfASingerIsExplained) {
+TEST_F(SkippedSong, ASingerReadsWhyTheNextSongWasSkipped) {
   QueueFirstSong();
   Begin();
   PlayUntil(3);
@@ -756,14 +756,14 @@ TEST_F(PassedOver, TheNextSongOfASingerIsExplained) {
   Seconds(1);
   GoOffline();
   WaitUntilPassedOver();
-  Return();
+  Reconnect();
   Until("Ada's turn", [&] { return room().Singers == std::vector{ada.usersn}; });
   Seconds(3);
   Tap(kRoom + "BottomRight/SelectSong");
   Until("the reason", [&] { return ShowsTip(kWhy); }, 2);
 }
 
-TEST_F(PassedOver, ASongThatEndedDuringADisconnectIsNotMeant) {
+TEST_F(SkippedSong, ASongThatEndedDuringADisconnectIsNotReportedAsSkipped) {
   QueueFirstSong();
   Begin();
   PlayUntil(45);
@@ -771,7 +771,7 @@ TEST_F(PassedOver, ASongThatEndedDuringADisconnectIsNotMeant) {
   server.Do(
       [&] { server.FindPlayer(usersn)->Ask<CS_PacketGameEndReq>(0, [](auto& end) { end.score = 100; }); });
   Seconds(1);
-  Return();
+  Reconnect();
   WaitFor(kRoom + "BottomRight/SelectSong", 30);
   Seconds(3);
   Tap(kRoom + "BottomRight/SelectSong");
@@ -781,7 +781,7 @@ TEST_F(PassedOver, ASongThatEndedDuringADisconnectIsNotMeant) {
   }
 }
 
-struct ComingLate : InSong {
+struct LateListener : InSong {
   void SingInRoomsOf(ROOMKIND kind) {
     server.Do([&] {
       for (auto* room : Server::Rooms::All(server)) {
@@ -795,7 +795,7 @@ struct ComingLate : InSong {
   }
 };
 
-TEST_F(ComingLate, WithoutTheVoiceTheSongStartsAtItsCurrentPosition) {
+TEST_F(LateListener, WithoutTheVoiceTheSongStartsAtItsCurrentPosition) {
   LossyConnection line(server);
   line.isDown = true;
   Seconds(3);  // until inhabitants have opened rooms
@@ -810,7 +810,7 @@ TEST_F(ComingLate, WithoutTheVoiceTheSongStartsAtItsCurrentPosition) {
   EXPECT_NEAR(song->musicTime() - song->_waitTime, Time::Real() - start, 2);
 }
 
-TEST_F(ComingLate, APlayerWhoEntersDuringASongHearsTheRest) {
+TEST_F(LateListener, APlayerWhoEntersDuringASongHearsTheRest) {
   Seconds(3);  // until inhabitants have opened rooms
   EnterTheHall();
   for (auto& [tab, kind, screen] :
@@ -890,7 +890,7 @@ TEST_F(InSong, AnAnchorsTalkIsHeardButNeverStartsASong) {
   talkForFourSeconds();
   const auto& voice = room()._receiveAudioBuffer->Player()->m_AudioSource;
   EXPECT_TRUE(voice->IsPlaying());
-  EXPECT_EQ(voice->volume, SingMix::Usual().voice) << "only songs are off";
+  EXPECT_EQ(voice->volume, SingMix::Defaults().voice) << "only songs are off";
 
   ada.Send<CS_PacketAchorAddsongReq>([](auto& request) { request.musicid = kSong; });
   ada.Ask<CS_PacketGameStartRes, CS_PacketGameStartReq>();

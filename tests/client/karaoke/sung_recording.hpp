@@ -34,7 +34,7 @@ struct SungRecording : SingGameRecorder {
 };
 
 // Returns the tone's strength in half a second of an exported song, from `second` on.
-inline double ToneIn(const std::vector<std::int16_t>& stereo, double second) {
+inline double ToneStrength(const std::vector<std::int16_t>& stereo, double second) {
   std::complex<double> sum;
   const int from = static_cast<int>(second * Mixdown::kRate), count = Mixdown::kRate / 2;
   for (int i = from; i < from + count; ++i)

@@ -11,13 +11,13 @@ namespace {
 
 constexpr int kRate = AudioTool::kRate;
 
-std::shared_ptr<AudioClip> Steady(float level) {
+std::shared_ptr<AudioClip> ConstantClip(float level) {
   auto clip = AudioClip::Create("steady", kRate, 1, kRate);
   clip->Write(0, std::vector(kRate, level));
   return clip;
 }
 
-Bytes Encoded(int samples) {
+Bytes EncodeSilence(int samples) {
   Bytes block(AudioTool::msMaxBufferLength, '\0');
   int size = 2 * samples;
   block.resize(AudioTool::EncodeAudio(Bytes(size, '\0'), size, block));
@@ -32,7 +32,7 @@ struct Voices : Playing {
 
 TEST(VoiceWorker, BlocksPlayOnceInOrderAndAJumpStartsANewStream) {
   AudioTool::Init();
-  const Bytes block = Encoded(1000);
+  const Bytes block = EncodeSilence(1000);
   const int size = static_cast<int>(block.size());
   std::vector<std::array<int, 3>> heard;  // begin, end and samples of each part played
   AudioTranscodeThread worker(false);
@@ -59,13 +59,13 @@ TEST(VoiceWorker, BlocksPlayOnceInOrderAndAJumpStartsANewStream) {
 
 TEST(VoiceWorker, RejectsPacketsThatDecodeToTooMuchVoice) {
   AudioTool::Init();
-  const Bytes silence = Encoded(AudioTool::msMaxBufferLength / 2);
+  const Bytes silence = EncodeSilence(AudioTool::msMaxBufferLength / 2);
   Bytes many;
   for (int i = 0; i < 40; ++i) many += silence;
   int size = static_cast<int>(many.size()), result = 0;
   ExpectErrors("too much voice");
   EXPECT_FALSE(AudioTool::DecodeAudio(many, size, result));
-  EXPECT_EQ(Encoded(AudioTool::msMaxBufferLength / 2 + 1), "");
+  EXPECT_EQ(EncodeSilence(AudioTool::msMaxBufferLength / 2 + 1), "");
 }
 
 TEST(DelayProbe, RatesTheConnectionByLossAndDelay) {
@@ -80,8 +80,8 @@ TEST(DelayProbe, RatesTheConnectionByLossAndDelay) {
     DelayProbe probe, stranger;
     Bytes sent;
     for (int i = 0; i < one.sent; ++i) sent = probe.Next(7, 100);
-    for (double delay : one.delays) probe.Echo(sent, 100 + delay);
-    probe.Echo(stranger.Next(8, 0), 100);
+    for (double delay : one.delays) probe.RecordEcho(sent, 100 + delay);
+    probe.RecordEcho(stranger.Next(8, 0), 100);
     EXPECT_EQ(probe.Level(), one.level) << one.sent;
   }
 }
@@ -102,12 +102,12 @@ TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {
     Seconds(1);
   };
   Seconds(4);  // until the microphone check ends
-  Microphone::StandIn(Steady(0.1f), false);
+  Microphone::StandIn(ConstantClip(0.1f), false);
   RecordPermission::Instance()._authType = RecordPermission::AuthType::UNKnown;
   ask();
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   EXPECT_EQ(allowed, 0);
-  Microphone::StandIn(Steady(0.1f));
+  Microphone::StandIn(ConstantClip(0.1f));
   ask();
   EXPECT_EQ(allowed, 1);
 
@@ -130,7 +130,7 @@ TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {
 
 TEST_F(Voices, AReconnectedMicrophoneContinuesInTime) {
   Seconds(4);  // until the microphone check ends
-  Microphone::StandIn(Steady(0.1f));
+  Microphone::StandIn(ConstantClip(0.1f));
   MicRecord* microphone = MicRecord::Init();
   int samples = 0;
   ASSERT_TRUE(
@@ -138,7 +138,7 @@ TEST_F(Voices, AReconnectedMicrophoneContinuesInTime) {
   Seconds(2);
   Microphone::StandIn(nullptr);
   Seconds(5);
-  Microphone::StandIn(Steady(0.1f));
+  Microphone::StandIn(ConstantClip(0.1f));
   Seconds(4);
   microphone->StopAndSettle();
   EXPECT_NEAR(samples, 11 * kRate, kRate / 5);

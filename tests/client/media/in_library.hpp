@@ -3,7 +3,7 @@
 #include "tests/client/playing.hpp"
 
 // Uses the library's window by taps. Rows count from 0.
-struct InLibrary {
+struct LibraryTaps {
   inline static const std::string kCenter = "MuseumWindow/Container/Center/",
                                   kBack = "MuseumWindow/Container/TopLeft/TitleArea/ButtonClose";
   LiveGame& game;

@@ -25,7 +25,7 @@ using namespace Qm;
 namespace {
 
 struct Library : Playing {
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   GameRecordManager& records = GameRecordManager::Instance();
   std::optional<Guest> ada;
 
@@ -43,8 +43,8 @@ struct Library : Playing {
         })
         ->info;
   }
-  void Share(const std::string& song, const std::string& bytes, int goals = 999999,
-             MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE, int by = 0) {
+  void ShareRecording(const std::string& song, const std::string& bytes, int goals = 999999,
+                      MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE, int by = 0) {
     server.Do([&] {
       Kept::Upload upload;
       upload.type = static_cast<int>(type);
@@ -56,7 +56,7 @@ struct Library : Playing {
   }
   // Saves a recording as Juno's own, and returns its path.
   template <class Recorder = DanceRecorder>
-  std::string SaveOwn(const std::string& original = "noor-20026-3") {
+  std::string SaveOwnRecording(const std::string& original = "noor-20026-3") {
     Recorder own;
     own.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", original))));
     own.roomInfo->self = usersn;
@@ -112,8 +112,8 @@ TEST_F(Library, AnotherPlayersReplayEndsWithTheRecordedScores) {
 
 TEST_F(Library, ATapOnARecordingsNumbersShowsCommentsOnlyForOwnOnes) {
   MeetAda();
-  Share("Nine Bells Running", "a round", 9999998);
-  Share("Nine Bells Running", "her own", 9999999, MEDIA_TYPE::MEDIA_DANCE, usersn);
+  ShareRecording("Nine Bells Running", "a round", 9999998);
+  ShareRecording("Nine Bells Running", "her own", 9999999, MEDIA_TYPE::MEDIA_DANCE, usersn);
   library.Enter("ToggleDance");
   library.Tap(0, "/Right/Numbers/Opinions");
   Tap("CommentAndHotLogWindow/Mask/BtnOk");
@@ -146,7 +146,7 @@ TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
   library.Enter();
   Shot("none");
   Tap(library.kBack);
-  const std::string file = SaveOwn();
+  const std::string file = SaveOwnRecording();
   library.Enter();
   EXPECT_EQ(library.Text(0), "Nine Bells Running");
   Shot("mine");
@@ -221,7 +221,7 @@ TEST_F(Library, AFriendsNewRecordingShowsAtOnce) {
   library.Enter("ToggleDance");
   Tap(library.kCenter + "title/Toggle2");
   WaitFor(library.kCenter + "Empty");
-  Share("Nine Bells Running", "a round");
+  ShareRecording("Nine Bells Running", "a round");
   Until("her round", [&] { return library.Text(0) == "Nine Bells Running"; });
   EXPECT_FALSE(Sees(library.kCenter + "Empty"));
   Tap(library.kBack);  // resets the chosen page for the next test
@@ -229,11 +229,11 @@ TEST_F(Library, AFriendsNewRecordingShowsAtOnce) {
 
 TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
   MeetAda();
-  const std::string own = SaveOwn(), whole = *Files::Read(own);
+  const std::string own = SaveOwnRecording(), whole = *Files::Read(own);
   const auto before = RecordingFiles();
-  Share("Paper Boats", "no recording");
-  Share("../../x", whole.substr(0, whole.size() / 2), 999998);
-  Share("Nobody's song", whole, 999999, MEDIA_TYPE::MEDIA_KTV);
+  ShareRecording("Paper Boats", "no recording");
+  ShareRecording("../../x", whole.substr(0, whole.size() / 2), 999998);
+  ShareRecording("Nobody's song", whole, 999999, MEDIA_TYPE::MEDIA_KTV);
   library.Enter("ToggleDance");
   for (int row : {0, 1}) {
     library.Tap(row);
@@ -334,7 +334,7 @@ TEST_F(Library, ARecordedLessonRoundCanBePlayedBack) {
 
 TEST_F(Library, RecordingDatesFollowTheServersClock) {
   MeetAda();
-  Share("Paper Boats", "no recording");
+  ShareRecording("Paper Boats", "no recording");
   library.Enter("ToggleDance");
   Until("her dance", [&] { return library.Text(0) == "Paper Boats"; });
   EXPECT_EQ(library.Text(0, "/Date"), "Today");
@@ -350,7 +350,7 @@ TEST_F(Library, RecordingDatesFollowTheServersClock) {
 }
 
 TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
-  const std::string own = SaveOwn(), copy = records.savePath + "202606122000005.replay";
+  const std::string own = SaveOwnRecording(), copy = records.savePath + "202606122000005.replay";
   DanceRecorder other;
   other.Load(Bytes(*Files::Read(own)));
   other.roomInfo->self = usersn + 1;  // recorded by another player on this device
@@ -367,7 +367,7 @@ TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
 }
 
 TEST_F(Library, SomeEditionsCanShareRecordingsAsPictures) {
-  SaveOwn<SingGameRecorder>("zola-20021-50");
+  SaveOwnRecording<SingGameRecorder>("zola-20021-50");
   sdkhelper::Instance()._sdk = "taiguo";
   Lua("function GlobalSwitchManager:ExecuteAction(editions, index, action) action() end");
   library.Enter();

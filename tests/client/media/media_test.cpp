@@ -36,7 +36,7 @@ TEST(MediaFolders, TheSizeLimitSparesTheFileJustSaved) {
   EXPECT_EQ(Files::List(folder), std::vector<std::string>{"b"});
 }
 
-struct Uploading : Playing {
+struct MediaUploads : Playing {
   MediaPost::Reply Post(const std::string& url, std::shared_ptr<WWWForm> form) {
     std::optional<MediaPost::Reply> reply;
     MediaPost::Finished done = [&](Value, bool ok, std::string info, MediaPost::Keys extra) {
@@ -49,14 +49,14 @@ struct Uploading : Playing {
     Until("the reply", [&] { return reply.has_value(); });
     return *reply;
   }
-  UpMediaFileInfo Photo(const std::string& bytes) {
+  UpMediaFileInfo WritePhoto(const std::string& bytes) {
     Files::Write(Device::persistentPath + "/photo", bytes);
     return {Device::persistentPath + "/photo", MEDIA_TYPE::MEDIA_PHOTO, "photo", GAMEMODE::GAMEMODE_ALL};
   }
   static std::string Fetch(const std::string& url) { return HttpStream(HttpRequest::Get(url)).ReadAll(); }
 };
 
-TEST_F(Uploading, OnlyTheOwnerCanUploadAndDeleteMedia) {
+TEST_F(MediaUploads, OnlyTheOwnerCanUploadAndDeleteMedia) {
   Until("the addresses", [] { return !WebFileOperate::Instance().delurl.empty(); });
   Guest ada(server, "Ada");
   auto addressOfAda = [&](MEDIA_MODE mode) {
@@ -65,7 +65,7 @@ TEST_F(Uploading, OnlyTheOwnerCanUploadAndDeleteMedia) {
                                ->phpname;
   };
   const std::string bytes = Picture(8, 8).Png();
-  auto photo = Photo(bytes);
+  auto photo = WritePhoto(bytes);
   auto form = photo.form();
   form->file->name = "../../outside";
   auto stored = Post(photo.url, form);
@@ -75,11 +75,11 @@ TEST_F(Uploading, OnlyTheOwnerCanUploadAndDeleteMedia) {
 
   for (auto& url : {addressOfAda(MEDIA_MODE::MEDIA_UPLOAD), updates.Url() + "media/upload/", std::string()})
     EXPECT_FALSE(Post(url, photo.form()).ok) << url;
-  EXPECT_EQ(Post(photo.url, Photo(std::string(5 << 20, 'x')).form()).info, "The file is too large.");
+  EXPECT_EQ(Post(photo.url, WritePhoto(std::string(5 << 20, 'x')).form()).info, "The file is too large.");
   EXPECT_FALSE(Post(photo.url, nullptr).ok);
   EXPECT_EQ(Files::List(Device::persistentPath + "/uploads").size(), 1u);
 
-  Photo("a song");
+  WritePhoto("a song");
   UpMp3FileInfo song(photo.filepath, "Glass Harbour");
   EXPECT_EQ(Fetch(Post(song.url, song.form()).extra["media_url"]), "a song");
 
@@ -92,8 +92,8 @@ TEST_F(Uploading, OnlyTheOwnerCanUploadAndDeleteMedia) {
   EXPECT_FALSE(Post(job.url, job.form()).ok);
 }
 
-TEST_F(Uploading, ACancelledUploadCallsNoHandler) {
-  Photo("a photo");
+TEST_F(MediaUploads, ACancelledUploadCallsNoHandler) {
+  WritePhoto("a photo");
   auto answers = std::make_shared<std::atomic<bool>>(false);
   updates.Answers("/slow", [=](auto&) { return answers->wait(false), HttpServer::Answer{}; });
   Lua(Format(R"(Job = UpMediaFileInfo('{0}/photo', 1, 'photo', 0)

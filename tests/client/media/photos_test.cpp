@@ -28,7 +28,7 @@ using namespace Qm;
 
 namespace {
 
-Picture Stripes(int width, int height) {
+Picture StripedPicture(int width, int height) {
   Picture picture(width, height);
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) {
@@ -54,7 +54,7 @@ TEST(Pictures, WithOversizedOrDamagedHeadersAreRejected) {
 }
 
 // Returns a portrait photo as cameras store it: a wide picture with an EXIF rotation.
-std::string FromACamera(const Picture& picture, int width = 0, int height = 0) {
+std::string CameraJpeg(const Picture& picture, int width = 0, int height = 0) {
   constexpr std::string_view kTurned{
       "\xff\xe1\x00\x22"
       "Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0",
@@ -71,17 +71,17 @@ std::string FromACamera(const Picture& picture, int width = 0, int height = 0) {
 }
 
 TEST(Pictures, FromACameraAreRotatedAndScaledDown) {
-  Picture picture = Stripes(60, 40);
-  const Picture upright = Picture::Decode(FromACamera(picture));
+  Picture picture = StripedPicture(60, 40);
+  const Picture upright = Picture::Decode(CameraJpeg(picture));
   ASSERT_EQ(std::pair(upright.width, upright.height), std::pair(40, 60));
   const auto isLike = [](const std::uint8_t* a, const std::uint8_t* b) { return std::abs(a[0] - b[0]) < 20; };
   EXPECT_TRUE(isLike(upright.At(39, 0), picture.At(0, 0)) && isLike(upright.At(39, 59), picture.At(59, 0)));
-  const Picture large = Picture::Decode(FromACamera(picture, 8000, 6000));
+  const Picture large = Picture::Decode(CameraJpeg(picture, 8000, 6000));
   EXPECT_EQ(std::pair(large.width, large.height), std::pair(3000, 4000));
 }
 
 // Returns a CMYK JPEG. Its values are inverted: they say how much white each ink leaves.
-std::string ForPrint(std::array<JSAMPLE, 4> white) {
+std::string CmykJpeg(std::array<JSAMPLE, 4> white) {
   constexpr int kSide = 8;
   jpeg_compress_struct file{};
   jpeg_error_mgr faults{};
@@ -106,8 +106,8 @@ std::string ForPrint(std::array<JSAMPLE, 4> white) {
 }
 
 TEST(Pictures, InCmykKeepTheirColours) {
-  const Picture orange = Picture::Decode(ForPrint({255, 128, 0, 255})),
-                dark = Picture::Decode(ForPrint({255, 128, 0, 102}));
+  const Picture orange = Picture::Decode(CmykJpeg({255, 128, 0, 255})),
+                dark = Picture::Decode(CmykJpeg({255, 128, 0, 102}));
   for (auto& [picture, red, green] : {std::tuple(&orange, 255, 128), {&dark, 102, 51}}) {
     const std::uint8_t* pixel = picture->At(4, 4);
     EXPECT_NEAR(pixel[0], red, 3);
@@ -119,7 +119,7 @@ TEST(Pictures, InCmykKeepTheirColours) {
 
 struct Photos : Playing {
   Photos() {
-    Files::Write(folder + "/beach.png", Stripes(400, 300).Png());
+    Files::Write(folder + "/beach.png", StripedPicture(400, 300).Png());
     Files::Write(folder + "/letter.jpg", "no picture");
   }
   bool Shows(const std::string& list, std::string_view words) {
@@ -135,10 +135,10 @@ struct Photos : Playing {
     role->Name = inhabitant;
     Open("PersonalWindow", {role});
   }
-  void OpenAlbumOf(int photos) {
+  void OpenAlbumWithPhotos(int photos) {
     server.Do([&] {
       for (int i = 0; i < photos; ++i) {
-        const std::string bytes = Stripes(100 + i, 80).Jpeg();
+        const std::string bytes = StripedPicture(100 + i, 80).Jpeg();
         Kept::Upload photo;
         photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
         photo.name = "photo";
@@ -165,7 +165,7 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
             [&](auto& request) { request.targetsn = usersn; })
         ->baseinfo->headmd5;
   };
-  Picture drawn = Stripes(400, 300);
+  Picture drawn = StripedPicture(400, 300);
   for (int y = 100; y < 200; ++y) std::fill_n(drawn.At(150, y), 100 * 4, std::uint8_t(0));  // clears a square
   Files::Write(folder + "/beach.png", drawn.Png());
   Tap("CommunityWindow/TopLeft/Face");
@@ -214,8 +214,8 @@ TEST_F(Photos, APhonePhotoBecomesAnUprightProfilePicture) {
   const std::string gallery = "StandInGalleryWindow/Board/List/View/Grid/",
                     face = "PersonalWindow/Mask/Page/Details/";
   Files::Delete(folder + "/beach.png");
-  Files::Write(folder + "/phone.jpg", FromACamera(Stripes(400, 300)));
-  Files::Write(folder + "/large.jpg", FromACamera(Stripes(400, 300), 8000, 6000));
+  Files::Write(folder + "/phone.jpg", CameraJpeg(StripedPicture(400, 300)));
+  Files::Write(folder + "/large.jpg", CameraJpeg(StripedPicture(400, 300), 8000, 6000));
   Tap("CommunityWindow/TopLeft/Face");
   Tap(face + "Face/Change");
   Tap(face + "HeadMenu/Plate/Local");
@@ -307,7 +307,7 @@ TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
     Until("closed comments", [&] { return album()[0]->commentlimit; });
   }
   {
-    const HeldNews answer(*this);
+    const HeldServerMessages answer(*this);
     Tap(toggle);
     Until("open comments", [&] { return !album()[0]->commentlimit; });
     server.Replace<CS_PacketMediaCommentCloseReq>([](auto&, const auto&) {});
@@ -325,7 +325,7 @@ TEST_F(Photos, AlbumPhotosCanBeAddedLikedCommentedAndDeleted) {
   // The picture's owner can read and delete its comments.
   const std::string logs = "CommentAndPraiseLogWindow/Mask/";
   {
-    const HeldNews comments(*this);
+    const HeldServerMessages comments(*this);
     Tap("PhotoViewWindow/Mask/PhotoView/BottomRight/mine/BtnComment");
     Seconds(1);
     EXPECT_FALSE(Sees(logs + "Board/pinglun/Empty")) << "nobody knows that yet";
@@ -372,14 +372,14 @@ TEST_F(Photos, ClosedCommentsStayClosedAfterViewingAnotherPhoto) {
     Tap(grid + photo + "/photo1/ButtonPhoto");
     Seconds(0.3);
   };
-  OpenAlbumOf(2);
+  OpenAlbumWithPhotos(2);
   for (const char* photo : {"Photo1", "Photo2"})
     Until("its picture", [&] {
       return WaitFor(grid + photo + "/photo1/TexturePic")->Get<Image>()->GetTexture() != nullptr;
     });
   look("Photo1");
   {
-    const HeldNews answer(*this);
+    const HeldServerMessages answer(*this);
     Tap(toggle);
     Tap(view + "TopRight/ButtonClose");
     look("Photo2");
@@ -475,7 +475,7 @@ TEST_F(Photos, AVisitorCanLikeAndCommentPhotos) {
   WaitFor(tab + "OtherNoPhoto");
   Shot("no_album");
   ExpectErrors("crc not match", "download file");
-  const std::string bytes = Stripes(442, 344).Jpeg();
+  const std::string bytes = StripedPicture(442, 344).Jpeg();
   int id = 0;
   server.Do([&] {
     Kept::Upload photo;
@@ -486,7 +486,7 @@ TEST_F(Photos, AVisitorCanLikeAndCommentPhotos) {
       id = AddUpload(*server.FindPlayer(ada.usersn), photo, bytes);
     }
     server.store.Get<Kept::Upload>(id).md5 = "../../../outside";
-    const std::string head = Stripes(96, 96).Jpeg();
+    const std::string head = StripedPicture(96, 96).Jpeg();
     photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_HEADICON);
     photo.md5 = Md5(head);
     AddUpload(*server.FindPlayer(ada.usersn), photo, head);
@@ -581,7 +581,7 @@ TEST_F(Photos, APhotoUploadedDuringADisconnectAppearsInTheAlbum) {
 }
 
 TEST_F(Photos, ADoubleTapDeletesOnlyOnePhoto) {
-  OpenAlbumOf(3);
+  OpenAlbumWithPhotos(3);
   Tap(tab + "HasPhoto/BtnMgr");
   TapTwice(*this, PointOf(WaitFor(grid + "Photo1/photo1/ButtonDel")));
   Seconds(0.5);
@@ -592,7 +592,8 @@ TEST_F(Photos, ADoubleTapDeletesOnlyOnePhoto) {
   EXPECT_TRUE(Sees(grid + "Photo2/photo1/ButtonDel"));
 
   {
-    const HeldNews shorterList(*this);  // the shorter list arrives while Juno confirms the next deletion
+    const HeldServerMessages shorterList(
+        *this);  // the shorter list arrives while Juno confirms the next deletion
     for (int time = 0; time < 2; ++time) {
       Tap(grid + "Photo1/photo1/ButtonDel");
       Tap("MessageBoxWindow/Mask/Background/OK");
@@ -608,7 +609,7 @@ TEST_F(Photos, ADoubleTapDeletesOnlyOnePhoto) {
 }
 
 TEST_F(Photos, DeletingAPhotoKeepsTheScrollPosition) {
-  OpenAlbumOf(15);
+  OpenAlbumWithPhotos(15);
   Tap(tab + "HasPhoto/BtnMgr");
   const Vector2 first = PointOf(WaitFor(grid + "Photo1"));
   for (int i = 0; i < 3; ++i) Drag(first - Vector2(0, 150), first);
@@ -623,7 +624,7 @@ TEST_F(Photos, DeletingAPhotoKeepsTheScrollPosition) {
 
 TEST_F(Photos, AFullAlbumIsReportedBeforeChoosingAPicture) {
   Lua("GlobalConfig.values.ALBUM_PHOTOS_MAX = 3");
-  OpenAlbumOf(3);
+  OpenAlbumWithPhotos(3);
   Tap(grid + "Photo4/photo1/SpriteAdd");
   Seconds(0.5);
   EXPECT_TRUE(Shows("TopUI/Tips", "Delete some first."));
@@ -640,7 +641,7 @@ TEST_F(Photos, NoCommentIsMissedWhenThePagesShift) {
     Kept::Upload upload;
     upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
     upload.name = "photo";
-    photo = AddUpload(*server.FindPlayer(usersn), upload, Stripes(100, 80).Jpeg());
+    photo = AddUpload(*server.FindPlayer(usersn), upload, StripedPicture(100, 80).Jpeg());
   });
   auto say = [&](const std::string& words) {
     Time::Turn(4);  // avoids the rate limit for comments
@@ -668,7 +669,7 @@ TEST_F(Photos, NoCommentIsMissedWhenThePagesShift) {
     }
   };
   {
-    const HeldNews late(*this);
+    const HeldServerMessages late(*this);
     const auto buttons = WaitFor(list)->AllInChildren<Button>();
     Tap(PointOf((*std::ranges::find_if(buttons, &Button::IsActive))->node));
     read(150, 450);

@@ -71,7 +71,7 @@ TEST_F(InSong, CommentsFlyOverASongAndStayInItsRecording) {
   Tap(review + "tl/ButtonReview");
   EXPECT_FALSE(Sees("InputVideoReviewWindow")) << "too soon";
 
-  SayAtOnce("Who is next?");
+  TypeInChatAtOnce("Who is next?");
   Tap(review + "bl/Chat_Input/txt/ButtonSend");
   Seconds(1);
   Shot("live_chat");
@@ -97,24 +97,24 @@ TEST_F(InSong, CommentsFlyOverASongAndStayInItsRecording) {
 namespace {
 
 // Juno watches Zola's shared recording, with a comment by Ada every half second for the first 22 seconds.
-struct Watching : Playing {
+struct WatchedRecording : Playing {
   static constexpr int kComments = 45;
   inline static const std::string kReview = "WatchVideoReviewWindow/bg/",
                                   kFile = "content/recordings/kofi-20025-1.replay";
-  Watching() {
+  WatchedRecording() {
     Kept::Upload upload;
     upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
     upload.name = "Kites on the Roof";
     server.Do([&] { id = AddUpload(*server.FindPlayer(zola.usersn), upload, *Files::Read(kFile)); });
     for (int i = 0; i < kComments; ++i) {
       Time::Turn(4);  // avoids the rate limit for comments
-      Say("10001#Step " + std::to_string(i), i * 0.5f);
+      PostComment("10001#Step " + std::to_string(i), i * 0.5f);
     }
     recording->localRecord = std::make_shared<LocalRecord>();
     recording->localRecord->filepath = kFile;
     server.Do([&] { recording->media_info = Server::Opinions::Entry(*server.FindPlayer(usersn), id); });
   }
-  ret_error_code Say(const std::string& content, float time) {
+  ret_error_code PostComment(const std::string& content, float time) {
     return ada
         .Ask<CS_PacketEvaluateMediaRes, CS_PacketEvaluateMediaReq>([&](auto& request) {
           request.type = EVALUATE_TYPE::EVALUATE_COMMENT;
@@ -126,7 +126,7 @@ struct Watching : Playing {
         ->res;
   }
   static CommentBoard& Board() { return *Qm::UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard; }
-  static std::vector<std::string> InFlight() {
+  static std::vector<std::string> FlyingTexts() {
     std::vector<std::string> all;
     for (auto& cell : Board()._commentCells)
       if (!cell->isfree()) all.push_back(cell->_info->content);
@@ -140,7 +140,7 @@ struct Watching : Playing {
 
 }  // namespace
 
-TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
+TEST_F(WatchedRecording, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   MuseumMgr::Instance().PlayRecord(recording);
   Until("its window", [] { return Qm::UIManager::GetWindow<WatchVideoReviewWindow>(); }, 60);
   server.CutLines();  // loses the first page of comments
@@ -149,8 +149,8 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   Until("all pages", [&] { return number() >= kComments; });  // inhabitants may have added comments
   Until("the sixth second", [] { return Board().time() > 6; });
   const int latest = static_cast<int>(Board().time() * 2) - 1;
-  EXPECT_EQ(std::ranges::count(InFlight(), Format("10001#Step {0}", latest)), 1);
-  EXPECT_EQ(std::ranges::count(InFlight(), Format("10001#Step {0}", latest + 3)), 0);
+  EXPECT_EQ(std::ranges::count(FlyingTexts(), Format("10001#Step {0}", latest)), 1);
+  EXPECT_EQ(std::ranges::count(FlyingTexts(), Format("10001#Step {0}", latest + 3)), 0);
   Shot("watching");
 
   auto given = [&](const char* what) { return ToNumber<int>(Text(kReview + "b/Label" + what)).value(); };
@@ -194,8 +194,9 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   const int others = number();
   Tap(kInput + "ButtonSend");  // sends the default text
   Until("the own comment", [&] { return number() == others + 1; });
-  Until("its flight",
-        [] { return std::ranges::any_of(InFlight(), [](auto& one) { return one.starts_with("10002#"); }); });
+  Until("its flight", [] {
+    return std::ranges::any_of(FlyingTexts(), [](auto& one) { return one.starts_with("10002#"); });
+  });
   Until("the chosen pen", [] { return ChatManager::Instance().PencilID() == kLagoon; });
   Seconds(2);
   Shot("own_comment");
@@ -218,17 +219,17 @@ TEST_F(Watching, CommentsAppearAtTheirTimeAndViewersCanAddSome) {
   Board().AddComment(flood);
   Seconds(2);
   Shot("flood");
-  EXPECT_LE(InFlight().size(), 40u);
+  EXPECT_LE(FlyingTexts().size(), 40u);
   for (auto& cell : Board()._commentCells) EXPECT_LT(cell->w(), 1600);
   Seconds(15);  // until all comments have flown past
   Board().ShowComment("10001#Still here", 1);
-  Until("a sane one", [] { return std::ranges::count(InFlight(), "10001#Still here") == 1; });
+  Until("a sane one", [] { return std::ranges::count(FlyingTexts(), "10001#Still here") == 1; });
 
   Tap("ClassicsDanceWindow/Hud/Right/ReplayBack");
   Until("the end", [&] { return !Sees("WatchVideoReviewWindow"); });
 }
 
-TEST_F(Watching, ARecordingOpenedWhileOfflineLoadsItsComments) {
+TEST_F(WatchedRecording, ARecordingOpenedWhileOfflineLoadsItsComments) {
   server.CutLines();
   WaitFor("ReloginWindow");
   MuseumMgr::Instance().PlayRecord(recording);
@@ -236,7 +237,7 @@ TEST_F(Watching, ARecordingOpenedWhileOfflineLoadsItsComments) {
   Until("the comments", [&] { return ToNumber<int>(Text(kReview + "b/LabelReview")) >= kComments; });
 }
 
-TEST_F(Watching, KeysTypeACommentInsteadOfDancing) {
+TEST_F(WatchedRecording, KeysTypeACommentInsteadOfDancing) {
   MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);
   Until("the tenth second", [] { return Board().time() > 10; });
@@ -251,10 +252,10 @@ TEST_F(Watching, KeysTypeACommentInsteadOfDancing) {
   }
   EXPECT_EQ(field->Value(), "WA D");
   Input::PostKey(Key::Return);
-  Until("the comment", [] { return std::ranges::count(InFlight(), "10001#WA D") == 1; });
+  Until("the comment", [] { return std::ranges::count(FlyingTexts(), "10001#WA D") == 1; });
 }
 
-TEST_F(Watching, CommentsDoNotCoverTheNotesOfASong) {
+TEST_F(WatchedRecording, CommentsDoNotCoverTheNotesOfASong) {
   recording->media_info->type = MEDIA_TYPE::MEDIA_KTV;
   SingGameRecorder song;
   song.Load(Bytes(*Files::Read("content/recordings/zola-20021-50.replay")));
@@ -267,7 +268,7 @@ TEST_F(Watching, CommentsDoNotCoverTheNotesOfASong) {
   MuseumMgr::Instance().PlayRecord(recording);
   WaitFor(kReview + "b/ButtonReview", 60);
   Until("the seventh second", [] { return Board().time() > 7; });
-  EXPECT_EQ(std::ranges::count(InFlight(), "10001#Step 12"), 1);
+  EXPECT_EQ(std::ranges::count(FlyingTexts(), "10001#Step 12"), 1);
   const auto kept = std::ranges::find(Board()._commentCells, said->content,
                                       [](auto& cell) { return cell->_info->content; });
   ASSERT_NE(kept, Board()._commentCells.end());

@@ -15,7 +15,7 @@ namespace {
 
 struct Videos : InRoom {
   const std::string tab = "PersonalWindow/Mask/Page/Videos/", grid = tab + "HasVideo/Board/Scroll View/Grid/";
-  std::string Record(int player, const char* minute, int song, int goals = 4200) {
+  std::string SaveRecording(int player, const char* minute, int song, int goals = 4200) {
     DanceRecorder recorder;
     recorder.roomInfo->self = player;
     recorder.roomInfo->hotdegree = goals;
@@ -43,8 +43,8 @@ struct Videos : InRoom {
 }  // namespace
 
 TEST_F(Videos, CanBeSharedWithdrawnAndDeletedOnTheProfile) {
-  const std::string mine = Record(usersn, "01", 20021), other = Record(usersn, "02", 20022);
-  Record(std::stoi("1" + std::to_string(usersn % 1000)), "03", 20023);
+  const std::string mine = SaveRecording(usersn, "01", 20021), other = SaveRecording(usersn, "02", 20022);
+  SaveRecording(std::stoi("1" + std::to_string(usersn % 1000)), "03", 20023);
   Guest ada(server, "Ada");
   auto shared = [&] {
     return ada
@@ -101,8 +101,8 @@ TEST_F(Videos, CanBeSharedWithdrawnAndDeletedOnTheProfile) {
 }
 
 TEST_F(Videos, ADoubleTapWithdrawsOnlyOneRecording) {
-  Record(usersn, "01", 20021);
-  Record(usersn, "02", 20021, 4300);
+  SaveRecording(usersn, "01", 20021);
+  SaveRecording(usersn, "02", 20021, 4300);
   auto shared = [&] {
     std::size_t count = 0;
     for (auto* video : {"Video1", "Video2"}) count += Sees(grid + video + "/video1/UpType");
@@ -172,7 +172,7 @@ TEST_F(Videos, ACancelledDownloadKeepsThePlayerInTheRoom) {
 
 TEST_F(Videos, AnUnplayableRecordingReturnsToTheRoomOrSquare) {
   constexpr int kUnknownSong = 5;
-  Record(usersn, "01", kUnknownSong);
+  SaveRecording(usersn, "01", kUnknownSong);
   Create({.password = "alone"});
   Open("PersonalWindow", {RoleManager::Instance().SelfData()});
   Tap("PersonalWindow/Mask/Tabs/Tab8");

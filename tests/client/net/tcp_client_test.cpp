@@ -34,8 +34,8 @@ class Peer {
           line = connection;
         }) {}
 
-  void Send(std::string bytes) { Line()->Send(std::move(bytes)); }
-  std::shared_ptr<TcpConnection> Line() {
+  void Send(std::string bytes) { CurrentConnection()->Send(std::move(bytes)); }
+  std::shared_ptr<TcpConnection> CurrentConnection() {
     std::scoped_lock lock(mutex);
     return line;
   }
@@ -54,7 +54,7 @@ class Peer {
 };
 
 template <class F>
-bool Soon(F test) {
+bool BecomesTrue(F test) {
   for (int i = 0; i < 2000 && !test(); ++i) {
     World::Frame(0.001);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -68,7 +68,8 @@ class TcpClientTest : public testing::Test {
  protected:
   void SetUp() override {
     client.Connect("127.0.0.1", peer.Port(), [this](bool success) { connected = success; });
-    ASSERT_TRUE(Soon([&] { return connected && peer.Line() && peer.Line()->IsOpen(); }));
+    ASSERT_TRUE(BecomesTrue(
+        [&] { return connected && peer.CurrentConnection() && peer.CurrentConnection()->IsOpen(); }));
   }
   Peer peer;
   TCPClient client;
@@ -78,7 +79,7 @@ class TcpClientTest : public testing::Test {
 TEST_F(TcpClientTest, SendsNumberedEncryptedFrames) {
   ExpectErrors("too long to be sent");
   for (int i = 0; i < 2; ++i) ASSERT_TRUE(client.Channel->Send(Message::New<CS_PacketLoginPingReq>()));
-  ASSERT_TRUE(Soon([&] { return peer.Received().size() >= 14; }));
+  ASSERT_TRUE(BecomesTrue([&] { return peer.Received().size() >= 14; }));
   std::string bytes = peer.Received(), first = bytes.substr(2, 5), second = bytes.substr(9);
   EXPECT_EQ(Hex(bytes.substr(0, 2)), "0700");
   Frames::Decipher(first, Rc4::BuiltInKey());
@@ -109,8 +110,8 @@ TEST_F(TcpClientTest, ReadsFiveMessagesAFrameAndTheLastOnesAfterADisconnect) {
   std::string bytes;
   for (int i = 0; i < 7; ++i) bytes += Frame(*message);
   peer.Send(bytes + bytes.substr(0, 5));  // the last message is incomplete
-  peer.Line()->CloseWhenSent();
-  ASSERT_TRUE(Soon([&] { return !client.CanSend(); }));
+  peer.CurrentConnection()->CloseWhenSent();
+  ASSERT_TRUE(BecomesTrue([&] { return !client.CanSend(); }));
   client.Run();
   EXPECT_EQ(order.size(), 10u);
   EXPECT_EQ((std::vector{order[0], order[1]}), (std::vector{77, 3}));
@@ -135,7 +136,7 @@ TEST_F(TcpClientTest, SurvivesRandomBytesAndClosesAfterAnInvalidLength) {
     }
   }
   peer.Send(std::string("\1\0", 2));
-  EXPECT_TRUE(Soon([&] {
+  EXPECT_TRUE(BecomesTrue([&] {
     client.Run();
     return !client.IsConnected();
   })) << "after a length that cannot be, nothing can be trusted";
@@ -146,7 +147,7 @@ TEST(TcpClient, ReportsAFailedConnection) {
   TCPClient client;
   std::optional<bool> answer;
   client.Connect("127.0.0.1", free, [&](bool success) { answer = success; });
-  ASSERT_TRUE(Soon([&] { return answer.has_value(); }));
+  ASSERT_TRUE(BecomesTrue([&] { return answer.has_value(); }));
   EXPECT_FALSE(*answer);
 }
 
@@ -154,7 +155,7 @@ TEST(TcpClient, ConnectsToAServerByHostName) {
   Peer peer;  // listens on only one of the host name's addresses
   TCPClient client;
   client.Connect("localhost", peer.Port(), [](bool) {});
-  EXPECT_TRUE(Soon([&] { return client.IsConnected(); }));
+  EXPECT_TRUE(BecomesTrue([&] { return client.IsConnected(); }));
 }
 
 TEST(TcpClient, ConnectsToTheAddressGivenByScripts) {
@@ -164,7 +165,7 @@ TEST(TcpClient, ConnectsToTheAddressGivenByScripts) {
   Script::Run("function NetworkHelper.GetIPType() return '127.0.0.1', 2 end", "test");
   client.Connect("127.0.0.2", peer.Port(), [](bool) {});
   Script::Stop();
-  EXPECT_TRUE(Soon([&] { return client.IsConnected(); }));
+  EXPECT_TRUE(BecomesTrue([&] { return client.IsConnected(); }));
 }
 
 TEST(UdpClient, TalksToOneAddressAndReportsFailures) {
@@ -189,7 +190,7 @@ TEST(UdpClient, TalksToOneAddressAndReportsFailures) {
   UdpListener echo(loop, "127.0.0.1", 0, [&](auto& from, std::string_view bytes) { echo.Send(from, bytes); });
   client.StartReceive("127.0.0.1", echo.Port(), keep, fail);
   client.Send(Bytes("la la la"), 5);
-  EXPECT_TRUE(Soon([&] {
+  EXPECT_TRUE(BecomesTrue([&] {
     std::scoped_lock lock(mutex);
     return got == std::vector<std::string>{"la la"};
   }));

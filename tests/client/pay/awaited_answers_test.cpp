@@ -12,7 +12,7 @@ namespace {
 
 const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 
-struct Asking {
+struct AwaitedRequest {
   std::string window;
   std::vector<std::string> taps;
   std::string thanks;  // tip shown after success
@@ -21,7 +21,7 @@ struct Asking {
   std::function<void(Playing&, const std::function<void()>&)> losesRequest, losesAnswer;
 };
 template <class Request>
-Asking MakeAsking(std::string window, std::vector<std::string> taps, std::string thanks) {
+AwaitedRequest MakeAwaitedRequest(std::string window, std::vector<std::string> taps, std::string thanks) {
   return {.window = std::move(window),
           .taps = std::move(taps),
           .thanks = std::move(thanks),
@@ -38,7 +38,7 @@ Asking MakeAsking(std::string window, std::vector<std::string> taps, std::string
           .losesAnswer = LoseAnswer<Request>};
 }
 
-struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
+struct AwaitedAnswers : Playing, testing::WithParamInterface<AwaitedRequest> {
   AwaitedAnswers() {
     server.Do([&] {
       Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 100'000);
@@ -55,13 +55,13 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
     UIManager::OpenWindow("CommunityWindow");
     Open(GetParam().window);
   }
-  void Ask() {
+  void TapRequestButtons() {
     for (auto& button : GetParam().taps) {
       if (Reaches(button)) Tap(button);
       Seconds(0.4);
     }
   }
-  void SlowDown(double seconds) {
+  void DelayAnswers(double seconds) {
     server.Do([&] {
       server.between = [seconds](Server::Session& session, const std::string& body) {
         session.After(seconds, [body](Server::Session& later) { later.SendBody(body); });
@@ -69,7 +69,8 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<Asking> {
     });
   }
   // Expects exactly one request, and a tip about its outcome.
-  void Expect(const std::string& mishap, const std::string& words, const std::function<void()>& meets) {
+  void ExpectOneRequest(const std::string& mishap, const std::string& words,
+                        const std::function<void()>& meets) {
     SCOPED_TRACE(mishap);
     Reopen();
     Until("silence", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
@@ -86,39 +87,40 @@ TEST_P(AwaitedAnswers, ReportTheOutcomeDespiteLossOrDelay) {
   const std::string refusal = "That did not work. Please try again.";
   const auto& [window, taps, thanks, sent, refuses, losesRequest, losesAnswer] = GetParam();
   refuses(*this, true);
-  Expect("refused", refusal, [&] { Ask(); });
+  ExpectOneRequest("refused", refusal, [&] { TapRequestButtons(); });
   refuses(*this, false);
-  Expect("lost with the line", refusal, [&] { losesRequest(*this, [&] { Ask(); }); });
-  Expect("granted, and the answer lost", thanks, [&] { losesAnswer(*this, [&] { Ask(); }); });
-  Expect("the answer lost when the window had closed", thanks, [&] {
+  ExpectOneRequest("lost with the line", refusal, [&] { losesRequest(*this, [&] { TapRequestButtons(); }); });
+  ExpectOneRequest("granted, and the answer lost", thanks,
+                   [&] { losesAnswer(*this, [&] { TapRequestButtons(); }); });
+  ExpectOneRequest("the answer lost when the window had closed", thanks, [&] {
     losesAnswer(*this, [&] {
-      Ask();
+      TapRequestButtons();
       UIManager::CloseWindow(window, true);
     });
   });
-  Expect("late, and asked for again in a new window", thanks, [&] {
-    SlowDown(6);
-    Ask();
+  ExpectOneRequest("late, and asked for again in a new window", thanks, [&] {
+    DelayAnswers(6);
+    TapRequestButtons();
     Reopen();
-    Ask();
+    TapRequestButtons();
     WaitForTip(*this, "One moment");
   });
   server.Do([&] { server.between = nullptr; });
   Seconds(6);
-  Expect("nothing", thanks, [&] { Ask(); });
+  ExpectOneRequest("nothing", thanks, [&] { TapRequestButtons(); });
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Scripts, AwaitedAnswers,
-    testing::Values(
-        MakeAsking<CS_PacketGuildContributeReq>("GuildContributionWindowNew",
-                                                {"GuildContributionWindowNew/Mask/Board/Gift1/Give"},
-                                                "Your guild says thank you!"),
-        MakeAsking<CS_PacketGuildExchangeReq>("GuildShopWindow", {"GuildShopWindow/Page/Grid/202/Buy", kYes},
-                                              "Bought! You will find it in your bag."),
-        MakeAsking<CS_PacketLotteryShopReq>("LotteryShopWindow",
-                                            {"LotteryShopWindow/Page/Grid/101/Buy", kYes},
-                                            "Bought! You will find it in your bag."),
-        MakeAsking<CS_PacketItemBuyBagReq>("BagWindow", {"BagWindow/Left/Room", kYes},
-                                           "Your bag holds 20 more kinds of items now.")),
+    testing::Values(MakeAwaitedRequest<CS_PacketGuildContributeReq>(
+                        "GuildContributionWindowNew", {"GuildContributionWindowNew/Mask/Board/Gift1/Give"},
+                        "Your guild says thank you!"),
+                    MakeAwaitedRequest<CS_PacketGuildExchangeReq>("GuildShopWindow",
+                                                                  {"GuildShopWindow/Page/Grid/202/Buy", kYes},
+                                                                  "Bought! You will find it in your bag."),
+                    MakeAwaitedRequest<CS_PacketLotteryShopReq>("LotteryShopWindow",
+                                                                {"LotteryShopWindow/Page/Grid/101/Buy", kYes},
+                                                                "Bought! You will find it in your bag."),
+                    MakeAwaitedRequest<CS_PacketItemBuyBagReq>("BagWindow", {"BagWindow/Left/Room", kYes},
+                                                               "Your bag holds 20 more kinds of items now.")),
     [](auto& info) { return info.param.window; });

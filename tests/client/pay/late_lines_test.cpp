@@ -25,15 +25,15 @@ namespace {
 
 const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 
-struct LateLine : InRoom {
-  LateLine() {
+struct HighLatency : InRoom {
+  HighLatency() {
     server.Do([&] {
       for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH})
         Server::Wallet::Give(server, usersn, money, 10'000);
     });
     Until("her money", [] { return RoleManager::Instance().SelfData()->Diamond >= 10'000; });
   }
-  void SlowDown() {
+  void DelayAnswers() {
     server.Do([&] {
       server.between = [](Server::Session& session, const std::string& body) {
         session.After(15, [body](Server::Session& later) { later.SendBody(body); });
@@ -42,11 +42,11 @@ struct LateLine : InRoom {
   }
   // Taps all reachable buttons repeatedly, and expects one request.
   template <class Request>
-  void ExpectOne(const std::vector<std::string>& buttons) {
+  void ExpectOneRequest(const std::vector<std::string>& buttons) {
     SCOPED_TRACE(buttons.front());
     WaitFor(buttons.front());
     Seconds(1);
-    SlowDown();
+    DelayAnswers();
     for (int i = 0; i < 5; ++i) {
       for (auto& button : buttons) {
         if (Reaches(button)) Tap(button);
@@ -61,8 +61,8 @@ struct LateLine : InRoom {
   }
   // Expects the client to report the payment although the answer is lost.
   template <class Request>
-  void ExpectWord(const std::vector<std::string>& buttons,
-                  const std::string& words = "That went through after all.") {
+  void ExpectPaymentReport(const std::vector<std::string>& buttons,
+                           const std::string& words = "That went through after all.") {
     SCOPED_TRACE(buttons.front());
     LoseAnswer<Request>(*this, [&] {
       for (auto& button : buttons) {
@@ -77,7 +77,7 @@ struct LateLine : InRoom {
 
 }  // namespace
 
-TEST_F(LateLine, PurchasesInTownAreChargedOnce) {
+TEST_F(HighLatency, PurchasesInTownAreChargedOnce) {
   constexpr int kPup = 24011, kMilk = 920201;
   server.Do([&] {
     auto& guild = *Server::Guilds::Find(server, Server::Guilds::Found(server, usersn, "Roof Cats", "Meow"));
@@ -92,44 +92,44 @@ TEST_F(LateLine, PurchasesInTownAreChargedOnce) {
         [] { return GuildManager::Instance().SelfGuildId && !PetManager::Instance().pets.empty(); });
   Open("WaWaJiWindow");
   const std::vector<std::string> token{"/TopUI/Riches/Riches/Token", kYes};
-  ExpectOne<CS_PacketClawToyTokenBuyReq>(token);
-  ExpectWord<CS_PacketClawToyTokenBuyReq>(token);
+  ExpectOneRequest<CS_PacketClawToyTokenBuyReq>(token);
+  ExpectPaymentReport<CS_PacketClawToyTokenBuyReq>(token);
   UIManager::ReturnOpenWindow();
   Open("GuildWindow");
   Tap("GuildWindow/Mask/Bottom/MyGuildActive/Right/buttons/btn_setting");
   const std::vector<std::string> room{"GuildSetWindow/Mask/Board/Modify/Information/btn_expand_guild", kYes};
-  ExpectOne<CS_PacketGuildEnlargeReq>(room);
-  ExpectWord<CS_PacketGuildEnlargeReq>(room, "Your guild has room for 40 members now.");
+  ExpectOneRequest<CS_PacketGuildEnlargeReq>(room);
+  ExpectPaymentReport<CS_PacketGuildEnlargeReq>(room, "Your guild has room for 40 members now.");
   Tap("GuildSetWindow/Mask/Board/Left/Background/btn_close");
   UIManager::ReturnOpenWindow();
   Open("PetWindow");
   const std::vector<std::string> meal{"PetWindow/Mask/Board/Right/Feed/food_view/food_0/Background/frame",
                                       "ItemTip/Board/Use"};
-  ExpectOne<CS_PacketPetFeedReq>(meal);
-  ExpectWord<CS_PacketPetFeedReq>(meal);
+  ExpectOneRequest<CS_PacketPetFeedReq>(meal);
+  ExpectPaymentReport<CS_PacketPetFeedReq>(meal);
   Open("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kMilk)});
-  ExpectOne<CS_PacketItemShopBuyReq>({"ItemBuyWindow/Mask/Board/Information/btn_buy"});
+  ExpectOneRequest<CS_PacketItemShopBuyReq>({"ItemBuyWindow/Mask/Board/Information/btn_buy"});
   EXPECT_FALSE(Sees("ItemBuyWindow"));
 }
 
-TEST_F(LateLine, PurchasesInRoomsAreChargedOnce) {
+TEST_F(HighLatency, PurchasesInRoomsAreChargedOnce) {
   Guest ada{server, "Ada"};
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "sesame"});
   Join(ada, "sesame");
   const std::vector<std::string> match{"SocialRoomWindow/Container/BottomRight/Fireworks",
                                        "PopupMenuWindow/Container/BL/BG/Grid/btn_00"};
-  ExpectOne<CS_PacketFireReq>(match);
-  ExpectWord<CS_PacketFireReq>(match);
+  ExpectOneRequest<CS_PacketFireReq>(match);
+  ExpectPaymentReport<CS_PacketFireReq>(match);
   const std::vector<std::string> present{"SocialRoomWindow/Container/BottomRight/Grid/Gift",
                                          "PresentWindow/Mask/Board/item_list/item_0",
                                          "PresentSendWindow/Mask/Board/Information/btn_send",
                                          "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"};
-  ExpectOne<CS_PacketItemSendPresentReq>(present);
+  ExpectOneRequest<CS_PacketItemSendPresentReq>(present);
   for (int i = 0; i < 2; ++i)  // the button works again right after the reconnect
-    ExpectWord<CS_PacketItemSendPresentReq>(present, "Your present is on its way.");
+    ExpectPaymentReport<CS_PacketItemSendPresentReq>(present, "Your present is on its way.");
 }
 
-TEST_F(LateLine, AHugIsChargedOnce) {
+TEST_F(HighLatency, AHugIsChargedOnce) {
   Guest ada{server, "Ada"};
   Create({.password = "sesame"});
   Join(ada, "sesame");
@@ -137,11 +137,11 @@ TEST_F(LateLine, AHugIsChargedOnce) {
                                      "InteractWindow/Mask/Board/item_list/item_3",
                                      "InteractSendWindow/Mask/Board/Information/btn_send",
                                      "PresentChoosePlayerWindow/Mask/Board/player_list/Grid/player_0"};
-  ExpectOne<CS_PacketRoomActionReq>(hug);
-  ExpectWord<CS_PacketRoomActionReq>(hug);
+  ExpectOneRequest<CS_PacketRoomActionReq>(hug);
+  ExpectPaymentReport<CS_PacketRoomActionReq>(hug);
 }
 
-TEST_F(LateLine, UsingTheLastItemTwiceBuysNoReplacement) {
+TEST_F(HighLatency, UsingTheLastItemTwiceBuysNoReplacement) {
   constexpr int kMatch = 100071, kRibbon = 100017, kSecondsLate = 5;
   const std::string buttons = "SocialRoomWindow/Container/BottomRight/", board = "InteractWindow/Mask/Board/",
                     name = "ModifyNameWindow/Mask/Board/";
@@ -218,7 +218,7 @@ TEST_F(LateLine, UsingTheLastItemTwiceBuysNoReplacement) {
   }
 }
 
-TEST_F(LateLine, ARedPacketIsChargedOnce) {
+TEST_F(HighLatency, ARedPacketIsChargedOnce) {
   const std::string kGuests = "WeddingWaitingWindow/Container/TopRight/PlayersContainer/";
   Guest ada{server, "Ada"}, ben{server, "Ben"};
   server.Do([&] {
@@ -233,25 +233,26 @@ TEST_F(LateLine, ARedPacketIsChargedOnce) {
   Until("the garden", [&] { return Sees("WeddingWaitingWindow") && room().GetMyRole(); });
   Join(ben, "sesame");
   Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
-  ExpectOne<CS_PacketHongbaoSendReq>({"HongBaoListWindow/mask/ButtonOK", "HongBaoSendWindow/mask/ButtonOK"});
+  ExpectOneRequest<CS_PacketHongbaoSendReq>(
+      {"HongBaoListWindow/mask/ButtonOK", "HongBaoSendWindow/mask/ButtonOK"});
   UIManager::CloseWindow("HongBaoListWindow", true);
   Tap(kGuests + "TogglePangGuan");
   const std::vector<std::string> packet{kGuests + "BG/Scroll View/Grid/player_1_04/ButtonRedPackets",
                                         "SendRedPackets/Mask/ButtonOK"};
-  ExpectOne<CS_PacketCoupleHongBaoReq>(packet);
-  ExpectWord<CS_PacketCoupleHongBaoReq>(packet);
+  ExpectOneRequest<CS_PacketCoupleHongBaoReq>(packet);
+  ExpectPaymentReport<CS_PacketCoupleHongBaoReq>(packet);
 
   server.Do([&] { Server::Wallet::Give(server, ben.usersn, MONEYTYPE::MCASH, 500); });
   ben.Send<CS_PacketHongbaoSendReq>([](auto& request) { request.mcash = 50, request.cnt = 5; });
   Tap("WeddingWaitingWindow/Container/TopRight/ButtonHongbao");
   Seconds(1);
-  SlowDown();
+  DelayAnswers();
   for (Button* button : UIManager::GetWindow("HongBaoListWindow")->Root->AllInChildren<Button>())
     if (button->node->name == "ButtonGet" && button->IsActive()) Tap(PointOf(button->node));
   Until("hers and Ben's", [&] { return server.Received<CS_PacketHongbaoGetReq>().size() == 2; }, 3);
 }
 
-TEST_F(LateLine, ALostLetterCanBeResentAndAFoundedGuildClosesItsForm) {
+TEST_F(HighLatency, ALostLetterCanBeResentAndAFoundedGuildClosesItsForm) {
   Guest ada{server, "Ada"};
   const std::string letter = "ConfessReCheckWindow/Mask/Background/OKOne",
                     form = "CreateGuildWindow/Mask/Board/";
@@ -268,7 +269,7 @@ TEST_F(LateLine, ALostLetterCanBeResentAndAFoundedGuildClosesItsForm) {
   Until("her guild", [&] { return !Sees(form) && GuildManager::Instance().SelfGuildId; });
 }
 
-TEST_F(LateLine, ALateAnswerLeavesTheNextLoveLetterOpen) {
+TEST_F(HighLatency, ALateAnswerLeavesTheNextLoveLetterOpen) {
   Guest ada{server, "Ada"}, ben{server, "Ben"};
   const std::string letter = "ConfessReCheckWindow/Mask/Background/";
   Open("ConfessReCheckWindow", {ada.usersn});
@@ -281,7 +282,7 @@ TEST_F(LateLine, ALateAnswerLeavesTheNextLoveLetterOpen) {
   EXPECT_TRUE(Sees(letter));
 }
 
-TEST_F(LateLine, SalesAndRenamingsAreReportedAfterReconnecting) {
+TEST_F(HighLatency, SalesAndRenamingsAreReportedAfterReconnecting) {
   constexpr int kHoodie = 20400, kNameCard = 100030;
   const std::string things = "BagWindow/Right/Page/", name = "ModifyNameWindow/Mask/Board/";
   server.Do([&] {
@@ -292,7 +293,7 @@ TEST_F(LateLine, SalesAndRenamingsAreReportedAfterReconnecting) {
   Open("BagWindow");
   Tap(things + "Kind3");
   Tap(things + "Things/View/Grid/Choice1");
-  ExpectWord<CS_PacketItemSellReq>({"BagWindow/Right/Sell", kYes});
+  ExpectPaymentReport<CS_PacketItemSellReq>({"BagWindow/Right/Sell", kYes});
 
   auto rename = [&](const std::string& to) {
     Lua("NameCard.Use()");
@@ -307,11 +308,11 @@ TEST_F(LateLine, SalesAndRenamingsAreReportedAfterReconnecting) {
   EXPECT_EQ(Text(tip), "Hello, Juno Junes!");
 }
 
-TEST_F(LateLine, ChangingClothesMeanwhileOpensOnlyOneChest) {
+TEST_F(HighLatency, ChangingClothesMeanwhileOpensOnlyOneChest) {
   const std::string page = "BagWindow/Right/Page/", first = page + "Things/View/Grid/Choice1";
   server.Do([&] { Server::Bag::Give(server, usersn, 27101, 4); });
   Open("BagWindow");
-  SlowDown();
+  DelayAnswers();
   for (int i = 0; i < 2; ++i) {
     for (auto& button :
          {page + "Others", first, std::string("ItemTipCenter/Tip/Sprite/BtnUse"), page + "Clothes", first}) {
@@ -328,7 +329,7 @@ TEST_F(LateLine, ChangingClothesMeanwhileOpensOnlyOneChest) {
   WaitForTip(*this, "Whatever you have won is in your bag.");
 }
 
-TEST_F(LateLine, TheOutcomeOfAPresentIsReportedAfterReconnecting) {
+TEST_F(HighLatency, TheOutcomeOfAPresentIsReportedAfterReconnecting) {
   const std::string send = "PresentSendWindow/Mask/Board/Information/btn_send";
   Guest ada{server, "Ada"};
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});
@@ -341,7 +342,7 @@ TEST_F(LateLine, TheOutcomeOfAPresentIsReportedAfterReconnecting) {
   Until("the form's end", [&] { return !Sees(send); });
 }
 
-TEST_F(LateLine, SigningOutForgetsAPendingPurchase) {
+TEST_F(HighLatency, SigningOutForgetsAPendingPurchase) {
   auto buy = [&] {
     for (auto& button : {std::string("/TopUI/Riches/Riches/Token"), kYes}) Tap(button);
   };

@@ -21,23 +21,23 @@ using namespace Qm;
 const std::string kBoard = "RechargeWindow/Mask/Board/", kCards = kBoard + "RechargePanel/item_list/Grid/";
 const std::string kBar = "TopUI/Riches/Riches/", kBox = "MessageBoxWindow/Mask/Background/";
 
-struct Paying : Playing {
+struct PaymentWindows : Playing {
   static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
-  void Look(const char* name) { Seconds(0.6), Shot(name); }
-  void LetItEnd(const std::string& how) {
+  void TakePicture(const char* name) { Seconds(0.6), Shot(name); }
+  void EndPaymentWith(const std::string& how) {
     Tap("StandInStoreWindow/Board/" + how);
     Until("the store gone", [&] { return !Sees("StandInStoreWindow"); });
   }
 };
 
-TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
+TEST_F(PaymentWindows, TheBarSellsGoldAndHeartsAndCountsDown) {
   server.Do([&] {
     Server::Players::Base(server, usersn).mcash = 20;
     Server::Hearts::Take(server, usersn, Server::Hearts::Count(server, usersn) - 3);
   });
   Until("three hearts", [&] { return Text(kBar + "Heart/Label") == "3"; });
   EXPECT_GE(Text(kBar + "Heart/Next"), "02:20");
-  Look("bar");
+  TakePicture("bar");
   server.Do([&] {
     Server::Players::Base(server, usersn).nexttili = Server::Now() + 2;
     Server::Players::TellValues(server, usersn);
@@ -46,7 +46,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
 
   const int gold = Me().Gold;
   Tap(kBar + "Gold");
-  WaitFor("MoneyExchangeWindow/Today"), Look("buy_gold");
+  WaitFor("MoneyExchangeWindow/Today"), TakePicture("buy_gold");
   Tap("MoneyExchangeWindow/Today");
   TapBlindly(*this, PointOf(WaitFor("MoneyExchangeWindow/Today")));  // second tap, while the window fades
   Until("the gold", [&] { return Text(kBar + "Gold/Label") == std::to_string(gold + 1500); });
@@ -55,7 +55,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Until("the hearts", [&] { return Text(kBar + "Heart/Label") == "24"; });
   EXPECT_EQ(Text(kBar + "Heart/Next"), "");
   Tap(kBar + "Heart/About");
-  Look("what_hearts_are_for");
+  TakePicture("what_hearts_are_for");
   Tap(kBox + "OKOne");
 
   Tap(kBar + "Gold");  // Juno has no diamonds left
@@ -66,7 +66,7 @@ TEST_F(Paying, TheBarSellsGoldAndHeartsAndCountsDown) {
   Until("a short number", [&] { return Text(kBar + "Gold/Label") == "2500K"; });
 }
 
-TEST_F(Paying, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
+TEST_F(PaymentWindows, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   const std::string gift = "FirstPaySurprise/Mask/Board/", couple = "DragRoleBoardWindow/Mask/DragPanel";
   Tap("sign_lovers_tree/Board");
   Tap("LoversTreeWindow/Container/BottomLeft/ButtonRank");
@@ -74,17 +74,17 @@ TEST_F(Paying, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   Tap(kBar + "Diamond");
   Tap(gift + "Grid/reward_4/Background");
   Tap("ItemTipCenter/Tip/Sprite/BtnOk");
-  Look("before_the_couples");
+  TakePicture("before_the_couples");
   EXPECT_TRUE(Reaches(gift + "btn_close"));
   EXPECT_FALSE(Reaches(couple));
   Tap(gift + "Grid/reward_5/Background");
-  WaitFor("RoleDressingWindow"), Look("wings_alone");
+  WaitFor("RoleDressingWindow"), TakePicture("wings_alone");
   EXPECT_FALSE(Sees("CoupleNameWindow"));
   bool isBack = false;
   const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   server.CutLines();
   Until("a new line", [&] { return isBack; });
-  Look("wings_on_a_new_line");  // the ranking behind reloads its couple after the reconnect
+  TakePicture("wings_on_a_new_line");  // the ranking behind reloads its couple after the reconnect
   const auto model = RoleManager::Instance().Extra();
   EXPECT_EQ(model->Data()->ID, usersn);
   const auto eye = model->node->GetInParents<Camera>();
@@ -92,22 +92,22 @@ TEST_F(Paying, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   Tap("RoleDressingWindow/Mask/TopLeft/Return");
   Tap(gift + "btn_close");
   Until("the couple again", [&] { return Reaches(couple) && Sees("CoupleNameWindow"); });
-  Look("couples_again");
+  TakePicture("couples_again");
 }
 
-TEST_F(Paying, GoldThatIsNotForSaleIsNotOfferedForFree) {
+TEST_F(PaymentWindows, GoldThatIsNotForSaleIsNotOfferedForFree) {
   Lua("ShopDataManager.Instance:GetItemByItemId(700001).Sale = false");
   Lua("MoneyExchangeWindow.Offer(9133, function() end)");
   Seconds(0.5);
   EXPECT_FALSE(Sees("MoneyExchangeWindow"));
   Tap(kBar + "Gold");
-  WaitFor(kBox + "OK"), Look("gold_unsold");
+  WaitFor(kBox + "OK"), TakePicture("gold_unsold");
   const int gold = Me().Gold;
   Tap(kBox + "OK");  // confirms buying today's offer
   Until("the gold", [&] { return Me().Gold == gold + 1500; });
 }
 
-TEST_F(Paying, TokenOffersDependOnTheDaysPurchases) {
+TEST_F(PaymentWindows, TokenOffersDependOnTheDaysPurchases) {
   server.Replace<CS_PacketClawToyTokenBuyReq>(
       [](Session& player, auto&) { player.Send<CS_PacketClawToyTokenBuyRes>(); });
   Riches::Instance()->ShowWaWaIcon(7);
@@ -124,7 +124,7 @@ TEST_F(Paying, TokenOffersDependOnTheDaysPurchases) {
   EXPECT_TRUE(Sees(kBar + "Gold") && Sees(kBar + "Discount") && !Sees(kBar + "Heart"));
 }
 
-TEST_F(Paying, AFailedOrCancelledPaymentDoesNotBlockTheNext) {
+TEST_F(PaymentWindows, AFailedOrCancelledPaymentDoesNotBlockTheNext) {
   ClientConfigs::Instance().versionTag = "en";  // this edition allows one purchase at a time
   const int before = Me().Diamond;
   Open("RechargeWindow", {1});
@@ -134,27 +134,27 @@ TEST_F(Paying, AFailedOrCancelledPaymentDoesNotBlockTheNext) {
     Until("the wait's end", [&] { return !Sees("RechargeWaiteWindow"); }, rechargehelper::kStorePatience + 5);
   };
   server.Replace<CS_PacketCPOrderIDReq>([](Session&, auto&) {});
-  buyAndWait([&] { WaitFor("RechargeWaiteWindow"), Look("waiting"); });
+  buyAndWait([&] { WaitFor("RechargeWaiteWindow"), TakePicture("waiting"); });
   server.Replace<CS_PacketCPOrderIDReq>([](Session& player, auto& request) {
     player.Send<CS_PacketCPOrderIDRes>([&](auto& answer) { answer.pid = request.pid, answer.respcode = 1; });
   });
   buyAndWait([] {});
   server.Restore<CS_PacketCPOrderIDReq>();
-  buyAndWait([&] { LetItEnd("Silent"); });
+  buyAndWait([&] { EndPaymentWith("Silent"); });
   EXPECT_EQ(Text("TopUI/Tips/Tip(Clone)"), Helper::GetLanguage("pay_store_silent"));
-  for (auto* how : {"Fail", "Cancel", "Pay"}) buyAndWait([&] { LetItEnd(how); });
+  for (auto* how : {"Fail", "Cancel", "Pay"}) buyAndWait([&] { EndPaymentWith(how); });
   Until("the diamonds", [&] { return Me().Diamond == before + 120; });
   Seconds(1);
   EXPECT_EQ(rechargehelper::Instance()._unfinishPayment.size(), 1u) << "the silent one may still be paid";
 }
 
-TEST_F(Paying, TheShortListAndTheAdvertsLeadToTheProducts) {
+TEST_F(PaymentWindows, TheShortListAndTheAdvertsLeadToTheProducts) {
   Open("Pay");
   const std::string level = "Pay/Mask/background/Board/payItem3/";
   EXPECT_EQ(Text(level + "Label"), "680X2");
-  Look("levels");
+  TakePicture("levels");
   Tap(level + "btn");
-  LetItEnd("Pay");
+  EndPaymentWith("Pay");
   Until("VIP 2", [&] { return Me().VIPLevel == 2 && Me().HasFirstPay; });
   Tap("Pay/Mask/All");
   Tap(kBoard + "TopLeft/Offers");
@@ -162,10 +162,10 @@ TEST_F(Paying, TheShortListAndTheAdvertsLeadToTheProducts) {
   Until("the second dot", [&] {
     return WaitFor("ChargeBrocastWindow/Board/Dots")->Child(1)->Get<Sprite>()->SpriteName() == "pic_dian_1";
   });
-  Look("adverts");
+  TakePicture("adverts");
   Tap("ChargeBrocastWindow/Board/Goto");
   Tap(kCards + "item_0");
-  LetItEnd("Pay");
+  EndPaymentWith("Pay");
   Until("the card's days", [&] { return Text(kCards + "item_0/lab_desc") == "30 days left"; });
   Tap(kBoard + "TopLeft/btn_close");
   EXPECT_EQ(Text(level + "Label"), "680");
@@ -175,7 +175,7 @@ TEST_F(Paying, TheShortListAndTheAdvertsLeadToTheProducts) {
   Until("its last day", [&] { return Text(kCards + "item_0/lab_desc") == "1 day left"; });
 }
 
-TEST_F(Paying, TheDiamondButtonLeadsFromTheTryOnToTheProducts) {
+TEST_F(PaymentWindows, TheDiamondButtonLeadsFromTheTryOnToTheProducts) {
   Open("RechargeWindow", {2});
   Tap(kBoard + "VipPanel/item_list/Grid/reward_1");
   WaitFor("RoleDressingWindow");
@@ -183,7 +183,7 @@ TEST_F(Paying, TheDiamondButtonLeadsFromTheTryOnToTheProducts) {
   Until("the products", [&] { return Reaches(kCards + "item_0"); });
 }
 
-TEST_F(Paying, TheEmptyOffersNoteWaitsForTheList) {
+TEST_F(PaymentWindows, TheEmptyOffersNoteWaitsForTheList) {
   std::promise<void> time;
   updates.Answers("/late.json", [&](auto&) {
     time.get_future().wait();
@@ -197,7 +197,7 @@ TEST_F(Paying, TheEmptyOffersNoteWaitsForTheList) {
   WaitFor("ChargeBrocastWindow/Board/Empty");
 }
 
-TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
+TEST_F(PaymentWindows, AnAdvertWritesOnlyIntoItsOwnFolder) {
   ExpectErrors("no file name");
   updates.Answers("/bad.json", [](auto&) {
     return HttpServer::Answer{R"([{"index":3,"date":"1","image":"../gateway.txt"}])"};
@@ -210,7 +210,7 @@ TEST_F(Paying, AnAdvertWritesOnlyIntoItsOwnFolder) {
   EXPECT_FALSE(std::filesystem::exists(Device::persistentPath + "/gateway.txt"));
 }
 
-TEST_F(Paying, EditionsDifferInPaymentPlatformsAndSharing) {
+TEST_F(PaymentWindows, EditionsDifferInPaymentPlatformsAndSharing) {
   sdkhelper::Instance()._sdk = "taiguo";
   ClientConfigs::Instance().globalSwitch = {1, 0};
   DataManager::Instance().LoadServerTable("recharge");
@@ -224,14 +224,14 @@ TEST_F(Paying, EditionsDifferInPaymentPlatformsAndSharing) {
   grid->Children().back()->Get<Button>()->OnClick();
   const std::string first = "LumoLocalRechargeWindow/Mask/Board/RechargePanel/Grid/rechargeItem(Clone)";
   EXPECT_EQ(Text(first + "/lab_rmb"), "35THB");
-  Look("other_platform");
+  TakePicture("other_platform");
   Tap(first);
-  LetItEnd("Cancel");
+  EndPaymentWith("Cancel");
   Tap("LumoLocalRechargeWindow/Mask/Board/ButtonClose");
 
   Open("LumoSelectSharePlatform", {"https://example.org/a.png", 2});
   EXPECT_FALSE(Sees("LumoSelectSharePlatform/bg/Grid/Line"));
-  Look("share");
+  TakePicture("share");
   Tap("LumoSelectSharePlatform/bg/Grid/FaceBook");
   Until("the tip",
         [&] { return Sees("TopUI/Tips/Tip(Clone)") && Text("TopUI/Tips/Tip(Clone)") == "Shared!"; });
@@ -240,11 +240,11 @@ TEST_F(Paying, EditionsDifferInPaymentPlatformsAndSharing) {
   sdkhelper::Instance()._sdk = "english", sdkhelper::Instance()._platform = "android";
   ClientConfigs::Instance().SetEdition("english");
   Open("SelectSharePlatform", {"https://example.org/a.png", 2});
-  Look("share_abroad");
+  TakePicture("share_abroad");
   EXPECT_FALSE(Sees("SelectSharePlatform/Board/Targets"));
   Tap("SelectSharePlatform/Board/Abroad/Grid/FaceBook");
   Open("SelectSharePlatform", {Device::persistentPath + "/song.mp3", 1});
-  Look("song_abroad");
+  TakePicture("song_abroad");
   EXPECT_FALSE(Sees("SelectSharePlatform/Board/Abroad")) << "songs stay on the device there";
   Tap("SelectSharePlatform/Board/Copy");
 }

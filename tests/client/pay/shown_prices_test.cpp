@@ -22,7 +22,7 @@ struct ShownPrices : AtKaraoke {
     server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1000); });
     Until("her diamonds", [] { return RoleManager::Instance().SelfData()->Diamond >= 1000; });
   }
-  int Diamonds() {
+  int ServerDiamonds() {
     int diamonds = 0;
     server.Do([&] { diamonds = Server::Players::Base(server, usersn).mcash; });
     return diamonds;
@@ -30,7 +30,7 @@ struct ShownPrices : AtKaraoke {
   void ExpectARefusal(const std::function<void()>& changes, const std::string& button) {
     WaitFor(button);
     {
-      HeldNews late(*this);
+      HeldServerMessages late(*this);
       changes();
       Tap(button);
     }
@@ -124,7 +124,7 @@ TEST_F(ShownPrices, AFreeBabyNameIsNotPaidIfAPriceAppearsDuringTheTap) {
 
 TEST_F(ShownPrices, ABabyNameThatStopsBeingFreeIsNotPaidUnasked) {
   AdoptABaby();
-  const int before = Diamonds(), baby = BabyManager::Instance().MyBabyInfo()[0]->id;
+  const int before = ServerDiamonds(), baby = BabyManager::Instance().MyBabyInfo()[0]->id;
   const std::string form = "ModifyNameWindow/Mask/Board/";
   Open("BabyModifyNameWindow", {baby});
   Type(form + "input_name", "Coda");
@@ -132,11 +132,11 @@ TEST_F(ShownPrices, ABabyNameThatStopsBeingFreeIsNotPaidUnasked) {
     ada.Send<CS_PacketBabyRenameReq>([&](auto& request) { request.babyid = baby, request.name = name; });
   };
   ExpectARefusal([&] { adaChooses("Polka"); }, form + "Buttons/OK");
-  EXPECT_EQ(Diamonds(), before);
+  EXPECT_EQ(ServerDiamonds(), before);
   Until("the price", [&] { return Text(form + "lab_tips").find("5") != std::string::npos; });
   Tap(form + "Buttons/OK");
   Until("her name", [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with("Coda"); });
-  EXPECT_EQ(Diamonds(), before - 5);
+  EXPECT_EQ(ServerDiamonds(), before - 5);
 
   server.Do([&] { Server::Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 5); });
   Open("BabyModifyNameWindow", {baby});
@@ -144,7 +144,7 @@ TEST_F(ShownPrices, ABabyNameThatStopsBeingFreeIsNotPaidUnasked) {
   Until("her name", [&] { return BabyManager::Instance().GetBaby(baby)->name == "Waltz"; });
   Tap(form + "Buttons/OK");
   Seconds(1);
-  EXPECT_EQ(Diamonds(), before - 5) << "nothing was typed";
+  EXPECT_EQ(ServerDiamonds(), before - 5) << "nothing was typed";
 }
 
 // Choices by Juno's partner arrive in the same message as answers to hers; only the request number tells them
@@ -171,12 +171,12 @@ TEST_F(ShownPrices, EachSignInDetectsWhetherAnswersRepeatRequestNumbers) {
   };
 
   signInAgain([](Server::Session& session, const std::string& body) {  // echoes no request numbers
-    session.SendBody(body.substr(Frames::NumberInFront(Frames::ReadIds(body).number).size()));
+    session.SendBody(body.substr(Frames::EncodeRequestNumber(Frames::ReadIds(body).number).size()));
   });
   for (const char* end : {"Do", "Re"}) chooses(end), isCalled(end);
 
   signInAgain(nullptr);
-  const int before = Diamonds();
+  const int before = ServerDiamonds();
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {
       if (!Frames::ReadIds(body).number) session.SendBody(body);  // drops answers, as if late
@@ -187,7 +187,7 @@ TEST_F(ShownPrices, EachSignInDetectsWhetherAnswersRepeatRequestNumbers) {
   isCalled("Tango");
   Tap(form + "Buttons/OK");
   Seconds(1);
-  EXPECT_EQ(Diamonds(), before - 5) << "a second tap pays nothing";
+  EXPECT_EQ(ServerDiamonds(), before - 5) << "a second tap pays nothing";
 }
 
 TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
@@ -197,7 +197,7 @@ TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
     number = Server::Anchors::OpenRoom(*server.FindPlayer(ada.usersn)).info.roomno;
   });
   Client::Send<CS_PacketRoomEtnerReq>([&](auto& request) { request.roomno = number; });
-  const int before = Diamonds();
+  const int before = ServerDiamonds();
   auto request = [&] {
     Tap(kStudio + "BottomRight/SelectSong");
     TapFirstCell("AnchorSelectSongWindow/Scroll View/Grid");
@@ -207,7 +207,7 @@ TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
     ada.Send<CS_PacketAchorSetPriceReq>([&](auto& price) { price.mcash = diamonds; });
   };
   ExpectARefusal([&] { adaAsks(30); }, "AnchorSelectSongWindow/OtherOK");
-  EXPECT_EQ(Diamonds(), before);
+  EXPECT_EQ(ServerDiamonds(), before);
   request();
   EXPECT_EQ(Text("AnchorSelectSongWindow/OtherOK/LabelMoney"), "30");
   const Vector2 ok = PointOf(WaitFor("AnchorSelectSongWindow/OtherOK"));
@@ -216,7 +216,7 @@ TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
   Until("the new price", [&] { return Text("AnchorSelectSongWindow/OtherOK/LabelMoney") == "20"; });
   Touch(TouchPhase::Ended, ok);
   Seconds(1);
-  EXPECT_EQ(Diamonds(), before) << "her finger said yes to 30";
+  EXPECT_EQ(ServerDiamonds(), before) << "her finger said yes to 30";
   auto releaseAHigherOne = [&] {  // raises the price without notifying the room
     server.Do([&] { server.store.Get<Kept::Anchor>(ada.usersn).price = 40; });
   };
@@ -225,7 +225,7 @@ TEST_F(ShownPrices, AnAnchorsSongIsNotBoughtAtAnUnseenPrice) {
   EXPECT_EQ(Text("AnchorSelectSongWindow/OtherOK/LabelMoney"), "40");
   Tap("AnchorSelectSongWindow/OtherOK");
   Until("her song", [&] { return room().anchorSongList.size() == 1; });
-  EXPECT_EQ(Diamonds(), before - 40);
+  EXPECT_EQ(ServerDiamonds(), before - 40);
 }
 
 TEST_F(ShownPrices, NewBabyTasksArePaidByOnlyOneParent) {
@@ -233,7 +233,7 @@ TEST_F(ShownPrices, NewBabyTasksArePaidByOnlyOneParent) {
   Open("BabyTaskWindow");
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
   Seconds(3);  // until Juno has read the price
-  const int before = Diamonds();
+  const int before = ServerDiamonds();
   const auto shown = BabyManager::Instance().m_TaskList;
   ada.Send<CS_PacketBabyTaskRefreshReq>([&](auto& request) {
     for (auto& task : shown) request.taskid.push_back(task->taskid);
@@ -241,8 +241,8 @@ TEST_F(ShownPrices, NewBabyTasksArePaidByOnlyOneParent) {
   Until("her tasks", [&] { return BabyManager::Instance().m_TaskList[0]->taskid != shown[0]->taskid; });
   Tap("MessageBoxWindow/Mask/Background/OK");
   Seconds(1);
-  EXPECT_EQ(Diamonds(), before);
+  EXPECT_EQ(ServerDiamonds(), before);
   Tap("BabyTaskWindow/Mask/BoardRight/bg/btn_Refresh");
   Tap("MessageBoxWindow/Mask/Background/OK");
-  Until("the price of others", [&] { return Diamonds() == before - 3; });
+  Until("the price of others", [&] { return ServerDiamonds() == before - 3; });
 }

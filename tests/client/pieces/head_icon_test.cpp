@@ -14,10 +14,10 @@ struct WorldHeadIcons : testing::Test {
   WorldHeadIcons() {
     web.Answers("/photo", [&](auto&) { return ++asked, HttpServer::Answer{photo}; });
   }
-  void Show(const std::string& name, int icon = 3) {
+  void RequestPhoto(const std::string& name, int icon = 3) {
     RoleData::GetHeadIcon(1, image, icon, web.Url() + "photo", name);
   }
-  void Wait() {  // waits until all requests are done
+  void WaitForRequests() {  // waits until all requests are done
     do Town::Frames(1);
     while (DownHeadIconHelper::Ins->_worktag != DownHeadIconHelper::kIdle);
   }
@@ -34,30 +34,30 @@ struct WorldHeadIcons : testing::Test {
 
 TEST_F(WorldHeadIcons, APhotoIsShownOnlyIfItMatchesAndIsStillWanted) {
   const std::string md5 = Md5(photo), anothers = Md5("another photo");
-  Show(anothers);
-  Wait();
+  RequestPhoto(anothers);
+  WaitForRequests();
   EXPECT_FALSE(IsPhoto());
   EXPECT_FALSE(PlayerPhotos::Head(anothers));
 
-  Show(md5);
+  RequestPhoto(md5);
   RoleData::GetHeadIcon(2, image, 4, "", "");  // reuses the image for player 2
-  Wait();
+  WaitForRequests();
   EXPECT_FALSE(IsPhoto());
 
   Files::Write(Device::persistentPath + "/secret.png", photo);
   Files::Delete(PlayerPhotos::HeadFile(md5));
   RoleData::GetHeadIcon(3, image, 3, "file://" + Device::persistentPath + "/secret.png", md5);
-  Wait();
+  WaitForRequests();
   EXPECT_FALSE(IsPhoto()) << "a record names no file of this device";
 
-  Show(md5);
-  Wait();
+  RequestPhoto(md5);
+  WaitForRequests();
   EXPECT_TRUE(IsPhoto());
   RoleData::GetHeadIcon(2, image, 4, "", "");
   RoleData::SetHeadIconByPath(image, "no/such/file.jpg", md5);
   Town::Frames(10);
   EXPECT_FALSE(IsPhoto());
-  Show(md5);
+  RequestPhoto(md5);
   EXPECT_TRUE(IsPhoto()) << "at once";
 }
 
@@ -66,8 +66,8 @@ TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorRequestedAgain) {
     photo = bytes;
     asked = 0;
     for (int line = 0; line < 3; ++line) {  // simulates three list rows
-      Show(Md5(photo));
-      Wait();
+      RequestPhoto(Md5(photo));
+      WaitForRequests();
     }
     EXPECT_EQ(asked, 1) << what;
     EXPECT_FALSE(PlayerPhotos::Head(Md5(photo))) << what;
@@ -76,8 +76,8 @@ TEST_F(WorldHeadIcons, AHeavyPictureIsNeitherShownNorRequestedAgain) {
 
 TEST_F(WorldHeadIcons, ALargePhotoIsScaledDownToAnIcon) {
   photo = Picture(1600, 1200).Jpeg();
-  Show(Md5(photo));
-  Wait();
+  RequestPhoto(Md5(photo));
+  WaitForRequests();
   EXPECT_EQ(image->GetTexture()->Width(), 256);
   EXPECT_EQ(Picture::Load(PlayerPhotos::HeadFile(Md5(photo))).width, 256);
 

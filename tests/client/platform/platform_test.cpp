@@ -26,17 +26,17 @@ namespace {
 struct Platform : Stage {
   Platform() {
     Phone::Use(std::unique_ptr<Phone>(phone));
-    Settings::Open(InHome("settings.json"));
+    Settings::Open(PathInHome("settings.json"));
   }
   ~Platform() override { Phone::Use(std::make_unique<DesktopPhone>()); }
 
-  std::string Reports(const char* member) {  // returns the reports since the last call
+  std::string NewReports(const char* member) {  // returns the reports since the last call
     std::string found;
     for (auto& command : std::exchange(phone->commands, {}))
       found += Json::Parse(command)[member].Text() + " ";
     return found;
   }
-  static std::string InHome(const char* name) { return Files::Join(Device::persistentPath, name); }
+  static std::string PathInHome(const char* name) { return Files::Join(Device::persistentPath, name); }
 
   DesktopPhone* phone = new DesktopPhone;
 };
@@ -103,9 +103,9 @@ TEST_F(Platform, ReceiptsFindTheirOrdersAndADamagedListIsKept) {
   auto& orders = rechargehelper::Instance();
   for (auto* id : {"1", "2", "3", "4"}) orders.AddPayInfo(id, "{}");
   orders.changePayState("1", {{"receipt", "old"}});
-  Files::Write(InHome("pay.txt"), "opaque\n\n4:named\n");
+  Files::Write(PathInHome("pay.txt"), "opaque\n\n4:named\n");
   orders.InitUnfinishPay();
-  EXPECT_FALSE(Files::Exists(InHome("pay.txt")));
+  EXPECT_FALSE(Files::Exists(PathInHome("pay.txt")));
   orders.InitUnfinishPay();  // reloads the orders from their own file
   std::string receipts;
   for (auto& order : orders._unfinishPayment)
@@ -113,17 +113,17 @@ TEST_F(Platform, ReceiptsFindTheirOrdersAndADamagedListIsKept) {
   EXPECT_EQ(receipts, "old opaque - 4:named ");
 
   ExpectErrors("cannot be read");
-  Files::Write(InHome("nofinishiPay.txt"), "[{half");
+  Files::Write(PathInHome("nofinishiPay.txt"), "[{half");
   orders.InitUnfinishPay();
-  EXPECT_EQ(Files::Read(InHome("nofinishiPay.txt.damaged") + std::to_string(Time::Utc())), "[{half");
+  EXPECT_EQ(Files::Read(PathInHome("nofinishiPay.txt.damaged") + std::to_string(Time::Utc())), "[{half");
 
-  Files::Write(InHome("nofinishiPay.txt"),
+  Files::Write(PathInHome("nofinishiPay.txt"),
                R"([{"cporderid":"5","json":"{ha"},7,{"cporderid":"6","json":"{}"}])");
-  Files::Write(InHome("pay.txt"), "5:lost\n6:named\n");
+  Files::Write(PathInHome("pay.txt"), "5:lost\n6:named\n");
   orders.InitUnfinishPay();
   ASSERT_EQ(orders._unfinishPayment.size(), 1u) << "the order behind the damage";
   EXPECT_EQ(Json::Parse(orders._unfinishPayment[0].json)["receipt"].Text(), "6:named");
-  EXPECT_EQ(Files::Read(InHome("nofinishiPay.txt.damaged") + std::to_string(Time::Utc()) + ".receipts"),
+  EXPECT_EQ(Files::Read(PathInHome("nofinishiPay.txt.damaged") + std::to_string(Time::Utc()) + ".receipts"),
             "5:lost\n6:named\n");
 }
 
@@ -134,20 +134,20 @@ TEST_F(Platform, CreditsAreMatchedToOrdersByAmount) {
   };
   paid("1", "6"), paid("2", "30"), paid("2", "30");
   watch.NewReChargeReach(36);
-  EXPECT_EQ(Reports("amount"), "6 30 ");
+  EXPECT_EQ(NewReports("amount"), "6 30 ");
   paid("3", "30"), paid("4", "6");
   watch.NewReChargeReach(12);
-  EXPECT_EQ(Reports("amount"), "6 ");
+  EXPECT_EQ(NewReports("amount"), "6 ");
   Script::Run("asks = 0 function rechargehelper:ReflashRecharge() asks = asks + 1 end", "test");
   auto wait = [] {
     for (int second = 0; second < 50; ++second) Time::Turn(1), TimerManager::Instance().Update();
   };
   wait();
-  EXPECT_EQ(Reports("reason"), "No response from server ");
+  EXPECT_EQ(NewReports("reason"), "No response from server ");
   paid("5", "98");
   ClientMsgDispatcher::Instance().Dispatch(MH_RESET, MA_RESET, {});
   wait();
-  EXPECT_EQ(Reports("amount"), "6 ") << "what was pooled";
+  EXPECT_EQ(NewReports("amount"), "6 ") << "what was pooled";
   EXPECT_EQ(Script::Run("return asks", "test").To<int>(), 7);
 }
 
@@ -158,7 +158,7 @@ TEST_F(Platform, PlayerStatisticsAreReportedOnceAndInPairs) {
     reports.offlineRole() reports.onlineRole() reports.onlineRole() reports.offlineRole()
     reports.appActivation() reports.appActivation())",
               "test");
-  EXPECT_EQ(Reports("tag"), "ffffddd alidata alidata alidata ");
+  EXPECT_EQ(NewReports("tag"), "ffffddd alidata alidata alidata ");
   Script::Run(R"(
     local reports, goldCard = AliCollection, 1000011
     reports.Instance:Push('shop', function() reports.consumeCoins('old', 'Gold', 5) end)
@@ -169,7 +169,7 @@ TEST_F(Platform, PlayerStatisticsAreReportedOnceAndInPairs) {
     assert(StorageUtil.GetExternalMemorySize() > 0 and IOSVersionCode.GetIOSVersionCode() == 0)
     assert(SdkLoginCmd.openLumoFaceBook():find '"servercode":"0"' and VipRewardItem(1, 2):Num() == 2))",
               "test");
-  EXPECT_EQ(Reports("number"), "3 8 ");
+  EXPECT_EQ(NewReports("number"), "3 8 ");
 }
 
 TEST_F(Platform, ReportingItemsWithoutAPriceLogsNoWarning) {  // letters hold only item codes
@@ -185,13 +185,13 @@ TEST_F(Platform, TheDesktopSimulatesThePhonesAnswers) {
   for (auto* type :
        {"TakePhoto", "lumoshare", "weiboshare", "BindPhoneNumber", "reportdata", "Login", "Recharge"})
     ExcuNativeInterface::ExcuNative(
-        HostCommand(type, {{"filefloder", InHome("")}, {"filename", "me.png"}}),
+        HostCommand(type, {{"filefloder", PathInHome("")}, {"filename", "me.png"}}),
         [&](ExcuNativeInterface::Reply reply) { answered.insert(reply["type"] + reply["res"]); });
   Seconds(4);
   while (!answered.contains("TakePhoto")) Frames(1);
   EXPECT_EQ(answered, (std::set<std::string>{"BindPhoneNumber0", "Login0", "Recharge1", "TakePhoto",
                                              "lumoshare0", "weiboshare0"}));
-  EXPECT_GT(::Picture::Load(InHome("me.png")).width, 0);
+  EXPECT_GT(::Picture::Load(PathInHome("me.png")).width, 0);
 }
 
 TEST_F(Platform, AWebPageCoversItsWidget) {

@@ -23,16 +23,16 @@ std::string FromHex(std::string_view hex) {
 }
 
 std::mt19937_64 chance(234);
-int Below(int limit) { return static_cast<int>(chance() % static_cast<unsigned>(limit)); }
+int RandomBelow(int limit) { return static_cast<int>(chance() % static_cast<unsigned>(limit)); }
 
 // Fills a message with random contents through the Protocol Buffers library. Leaves out optional members at
 // their default, as the client's encoder does.
-void Fill(pb::Message& message, int depth) {
+void FillRandomly(pb::Message& message, int depth) {
   auto* reflection = message.GetReflection();
   auto* type = message.GetDescriptor();
   for (int i = 0; i < type->field_count(); ++i) {
     auto* field = type->field(i);
-    int count = field->is_repeated() ? Below(4) : field->is_required() ? 1 : Below(2);
+    int count = field->is_repeated() ? RandomBelow(4) : field->is_required() ? 1 : RandomBelow(2);
     if (field->message_type() && depth > 3 && !field->is_required()) count = 0;
     auto put = [&](auto set, auto add, auto value, auto standard) {
       if (field->is_repeated())
@@ -42,8 +42,8 @@ void Fill(pb::Message& message, int depth) {
     };
     using R = pb::Reflection;
     while (count--) {
-      bool plain = Below(4) == 0;  // often uses 0 and empty strings, which are error-prone
-      auto bits = plain ? 0 : chance() >> Below(64);
+      bool plain = RandomBelow(4) == 0;  // often uses 0 and empty strings, which are error-prone
+      auto bits = plain ? 0 : chance() >> RandomBelow(64);
       switch (field->cpp_type()) {
         case pb::FieldDescriptor::CPPTYPE_INT32:
           put(&R::SetInt32, &R::AddInt32, static_cast<std::int32_t>(bits), field->default_value_int32());
@@ -61,17 +61,17 @@ void Fill(pb::Message& message, int depth) {
           put(&R::SetBool, &R::AddBool, !plain, field->default_value_bool());
           break;
         case pb::FieldDescriptor::CPPTYPE_FLOAT:
-          put(&R::SetFloat, &R::AddFloat, static_cast<float>(Below(100000)) / 8,
+          put(&R::SetFloat, &R::AddFloat, static_cast<float>(RandomBelow(100000)) / 8,
               field->default_value_float());
           break;
         case pb::FieldDescriptor::CPPTYPE_ENUM: {
           auto* values = field->enum_type();
-          put(&R::SetEnum, &R::AddEnum, values->value(Below(values->value_count())),
+          put(&R::SetEnum, &R::AddEnum, values->value(RandomBelow(values->value_count())),
               field->default_value_enum());
           break;
         }
         case pb::FieldDescriptor::CPPTYPE_STRING: {
-          std::string text = plain ? "" : std::string(static_cast<std::size_t>(Below(200)), 'a') + "é";
+          std::string text = plain ? "" : std::string(static_cast<std::size_t>(RandomBelow(200)), 'a') + "é";
           if (field->type() == pb::FieldDescriptor::TYPE_BYTES) {  // bytes are encoded even if empty
             if (field->is_repeated())
               reflection->AddString(&message, field, text + '\xff');
@@ -83,9 +83,9 @@ void Fill(pb::Message& message, int depth) {
           break;
         }
         case pb::FieldDescriptor::CPPTYPE_MESSAGE:
-          Fill(field->is_repeated() ? *reflection->AddMessage(&message, field)
-                                    : *reflection->MutableMessage(&message, field),
-               depth + 1);
+          FillRandomly(field->is_repeated() ? *reflection->AddMessage(&message, field)
+                                            : *reflection->MutableMessage(&message, field),
+                       depth + 1);
           break;
         default:
           FAIL() << field->full_name();
@@ -125,7 +125,7 @@ TEST_F(MessageTest, EncodingMatchesTheProtocolBuffersLibrary) {
   EachClass([&](const pb::Descriptor& type) {
     for (int round = 0; round < 5; ++round) {
       std::unique_ptr<pb::Message> theirs(factory.GetPrototype(&type)->New());
-      Fill(*theirs, 0);
+      FillRandomly(*theirs, 0);
       std::string bytes = theirs->SerializeAsString();
       auto ours = ::Message::Create(type.full_name());
       ASSERT_TRUE(ours) << type.full_name();
@@ -179,12 +179,13 @@ TEST_F(MessageTest, DamagedBytesAreRefused) {
   int refused = 0, read = 0;
   EachClass([&](const pb::Descriptor& type) {
     std::unique_ptr<pb::Message> theirs(factory.GetPrototype(&type)->New());
-    Fill(*theirs, 0);
+    FillRandomly(*theirs, 0);
     const std::string bytes = theirs->SerializeAsString();
     for (int round = 0; round < 30 && !bytes.empty(); ++round) {
       std::string damaged = bytes;
-      for (int i = Below(4); i >= 0; --i) damaged[chance() % damaged.size()] = static_cast<char>(chance());
-      if (Below(3) == 0) damaged.resize(chance() % damaged.size());
+      for (int i = RandomBelow(4); i >= 0; --i)
+        damaged[chance() % damaged.size()] = static_cast<char>(chance());
+      if (RandomBelow(3) == 0) damaged.resize(chance() % damaged.size());
       auto message = ::Message::Create(type.full_name());
       try {
         message->Decode(damaged);

@@ -10,7 +10,7 @@ TEST(WallClocks, MatchTheSystemsMidnights) {
   constexpr int kWeeks = 6 * 7;
   for (auto* zone : {"UTC0", "CET-1CEST,M3.5.0,M10.5.0/3", "<+0545>-5:45", "PST8PDT,M3.2.0,M11.1.0",
                      "<-04>4<-03>,M9.1.6/24,M4.1.6/24"}) {  // the last time zone skips a midnight
-    InZone there(zone);
+    TimeZoneOverride there(zone);
     for (auto now : {kMarch, kOctober}) {
       const auto clocks = WallClocks::Here(now);
       for (int day = 0; day < kWeeks; ++day) {

@@ -11,7 +11,7 @@ using Qm::DownloadFile;
 
 namespace {
 
-std::string Noise(std::size_t size, unsigned seed = 1) {
+std::string RandomContent(std::size_t size, unsigned seed = 1) {
   std::string bytes(size, '\0');
   for (auto& byte : bytes) byte = static_cast<char>((seed = seed * 1664525 + 1013904223) >> 24);
   return bytes;
@@ -29,14 +29,14 @@ class Download : public testing::Test {
     Downloader::maxDownloadCnt = 5;
     Downloader::downloaderTaskLimit = 10;
   }
-  std::shared_ptr<DownloadFile> File(const std::string& name, const std::string& bytes,
-                                     bool isChecked = true) {
+  std::shared_ptr<DownloadFile> ServeFile(const std::string& name, const std::string& bytes,
+                                          bool isChecked = true) {
     if (!bytes.empty()) Files::Write((folder / name).string(), bytes);
     return std::make_shared<DownloadFile>(
-        game.server.Url() + "files/" + name, game.server.Url() + "files/mirror/" + name, Saved(name),
+        game.server.Url() + "files/" + name, game.server.Url() + "files/mirror/" + name, SavedPath(name),
         static_cast<int>(bytes.size() / 1024 + 1), isChecked ? Crc32(bytes) : 0, false);
   }
-  std::string Saved(const std::string& name) const { return Device::persistentPath + "/saved/" + name; }
+  std::string SavedPath(const std::string& name) const { return Device::persistentPath + "/saved/" + name; }
 
   std::shared_ptr<Downloader> Start(Downloader::DownloadList files, bool patch = false) {
     Common::ParamCallBack finish = [this](Value) { ++finished; };
@@ -50,10 +50,10 @@ class Download : public testing::Test {
     return patch ? Downloader::DownloadPatchFiles(files, finish, progress, single, Args{7})
                  : Downloader::DownloadFiles(files, finish, progress, single, Args{7});
   }
-  bool Finish() {
+  bool WaitForEnd() {
     return Installation::Until([&] { return finished > 0; });
   }
-  std::vector<std::string> Asked() const {
+  std::vector<std::string> RequestedPaths() const {
     std::vector<std::string> paths;
     for (auto& transfer : game.server.Transfers()) paths.push_back(transfer.path);
     return paths;
@@ -73,18 +73,19 @@ TEST_F(Download, FetchesEveryFileOnceAndReportsProgress) {
   EXPECT_EQ(Start({}), nullptr);
   EXPECT_EQ(std::exchange(finished, 0), 1);
   Downloader::DownloadList files;
-  for (int i = 0; i < 40; ++i) files.push_back(File("a" + std::to_string(i), Noise(5000, i)));
-  Files::Write(Saved("a3"), Noise(5000, 3));
+  for (int i = 0; i < 40; ++i) files.push_back(ServeFile("a" + std::to_string(i), RandomContent(5000, i)));
+  Files::Write(SavedPath("a3"), RandomContent(5000, 3));
   files.push_back(files[5]);  // lists a file twice
   auto task = Start(files);
-  ASSERT_TRUE(Finish());
+  ASSERT_TRUE(WaitForEnd());
   EXPECT_EQ(arrived.size(), 41u);
-  EXPECT_EQ(Asked().size(), 39u);
+  EXPECT_EQ(RequestedPaths().size(), 39u);
   EXPECT_TRUE(std::is_sorted(shares.begin(), shares.end()));
   EXPECT_EQ(shares.back(), 1);
   EXPECT_TRUE(task->IsDone());
   EXPECT_EQ(Downloader::downloadingCnt, 0);
-  for (int i = 0; i < 40; ++i) EXPECT_TRUE(Files::Read(Saved("a" + std::to_string(i))) == Noise(5000, i));
+  for (int i = 0; i < 40; ++i)
+    EXPECT_TRUE(Files::Read(SavedPath("a" + std::to_string(i))) == RandomContent(5000, i));
   EXPECT_EQ(Files::List(Device::persistentPath + "/saved").size(), 40u) << "nothing else is left";
   Installation::Until([] { return true; });
   EXPECT_EQ(finished, 1);
@@ -92,15 +93,15 @@ TEST_F(Download, FetchesEveryFileOnceAndReportsProgress) {
 
 TEST_F(Download, RetriesThenTriesTheMirrorThenGivesUp) {
   ExpectErrors("download file", "404");
-  auto file = File("gone", ""), moved = File("moved", "");
+  auto file = ServeFile("gone", ""), moved = ServeFile("moved", "");
   Files::Write((folder / "mirror/moved").string(), "here");
   moved->crc = 0;
-  Files::Write(Saved("gone"), "old");
+  Files::Write(SavedPath("gone"), "old");
   Start({file, moved});
-  ASSERT_TRUE(Finish());
-  EXPECT_EQ(arrived, std::multiset<std::string>{Saved("moved")});
-  EXPECT_EQ(Files::Read(Saved("moved")), "here");
-  EXPECT_EQ(Files::Read(Saved("gone")), "old") << "a failed download leaves the file as it was";
+  ASSERT_TRUE(WaitForEnd());
+  EXPECT_EQ(arrived, std::multiset<std::string>{SavedPath("moved")});
+  EXPECT_EQ(Files::Read(SavedPath("moved")), "here");
+  EXPECT_EQ(Files::Read(SavedPath("gone")), "old") << "a failed download leaves the file as it was";
   EXPECT_EQ(shares.back(), 0.5f) << "one of two files of the same size";
 }
 
@@ -113,11 +114,11 @@ TEST_F(Download, FromAMissingServerDoesNotFloodTheLog) {
     return std::ranges::count(lines, '\n');
   };
   for (const char* name : {"a1", "b2", "b3"}) {
-    const auto file = File(name, "");
+    const auto file = ServeFile(name, "");
     file->url = file->url2 = "http://127.0.0.1:1/" + file->url.substr(file->url.rfind('/') + 1);
     finished = 0;
     Start({file});
-    EXPECT_TRUE(Finish());
+    EXPECT_TRUE(WaitForEnd());
   }
   Debugger::Stop();
   EXPECT_EQ(said(), 3) << "why, that it tries again, and that it has given up";
@@ -127,12 +128,12 @@ TEST_F(Download, FromAMissingServerDoesNotFloodTheLog) {
 
 TEST_F(Download, SurvivesABadConnection) {
   ExpectErrors("retry download", "crc not match", "140000 bytes");
-  std::string bytes = Noise(300000);
-  auto file = File("big", bytes);
+  std::string bytes = RandomContent(300000);
+  auto file = ServeFile("big", bytes);
   game.server.faults.cutAfter = 160000;
   Start({file});
-  ASSERT_TRUE(Finish());
-  EXPECT_TRUE(Files::Read(Saved("big")) == bytes) << "each attempt went on where the last one ended";
+  ASSERT_TRUE(WaitForEnd());
+  EXPECT_TRUE(Files::Read(SavedPath("big")) == bytes) << "each attempt went on where the last one ended";
 
   for (auto& [what, fault] : std::map<std::string, std::function<void(bool)>>{
            {"damaged", [&](bool on) { game.server.faults.damageEvery = on ? 2 : 0; }},
@@ -140,12 +141,12 @@ TEST_F(Download, SurvivesABadConnection) {
            {"busy", [&](bool on) { game.server.faults.failEvery = on ? 2 : 0; }}}) {
     game.server.faults.cutAfter = -1;
     fault(true);
-    Files::Delete(Saved("big"));
-    Files::Write(Saved("big") + ".temp", bytes.substr(0, 1000));
+    Files::Delete(SavedPath("big"));
+    Files::Write(SavedPath("big") + ".temp", bytes.substr(0, 1000));
     finished = 0;
     Start({file});
-    ASSERT_TRUE(Finish());
-    EXPECT_TRUE(Files::Read(Saved("big")) == bytes) << what;
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_TRUE(Files::Read(SavedPath("big")) == bytes) << what;
     fault(false);
   }
 }
@@ -153,29 +154,30 @@ TEST_F(Download, SurvivesABadConnection) {
 TEST_F(Download, CanBePausedStoppedAndQueued) {
   Downloader::downloaderTaskLimit = 1;
   game.server.faults.bytesPerSecond = 200000;
-  auto first = Start({File("one", Noise(100000)), File("two", Noise(100000, 2))});
-  auto second = Start({File("three", Noise(1000))});
-  auto song = Start({File("song.mp3", Noise(1000))});
+  auto first = Start({ServeFile("one", RandomContent(100000)), ServeFile("two", RandomContent(100000, 2))});
+  auto second = Start({ServeFile("three", RandomContent(1000))});
+  auto song = Start({ServeFile("song.mp3", RandomContent(1000))});
   EXPECT_EQ(Downloader::downloadingCnt, 2) << "songs never wait";
   ASSERT_TRUE(Installation::Until([&] { return song->IsDone() && first->Progress() > 0.1f; }));
   EXPECT_EQ(second->Progress(), 0);
   first->PauseDownload(true);
   Installation::Until([] { return false; }, 0.8);
-  EXPECT_EQ(arrived.count(Saved("one")) + arrived.count(Saved("two")), 0u);
+  EXPECT_EQ(arrived.count(SavedPath("one")) + arrived.count(SavedPath("two")), 0u);
   EXPECT_FALSE(first->IsDone());
   first->PauseDownload(false);
   ASSERT_TRUE(Installation::Until([&] { return finished == 3; }));
   EXPECT_EQ(arrived.size(), 4u);
 
   finished = 0;
-  auto running = Start({File("four", Noise(1000000))}), waiting = Start({File("five", Noise(1000))}),
-       dropped = Start({File("six", Noise(1000))});
+  auto running = Start({ServeFile("four", RandomContent(1000000))}),
+       waiting = Start({ServeFile("five", RandomContent(1000))}),
+       dropped = Start({ServeFile("six", RandomContent(1000))});
   waiting->StopDownload();
   running->StopDownload();
   running->StopDownload();
   EXPECT_EQ(finished, 2);
   EXPECT_EQ(Downloader::downloadingCnt, 1) << "the next one has taken its place";
-  auto last = Start({File("seven", Noise(1000))});
+  auto last = Start({ServeFile("seven", RandomContent(1000))});
   Downloader::ClearDownloadingTask();
   ASSERT_TRUE(Installation::Until([&] { return Downloader::downloadingCnt == 0; }));
   EXPECT_EQ(finished, 3);
@@ -185,9 +187,10 @@ TEST_F(Download, MayBeStoppedFromItsOwnCallbacks) {
   ExpectErrors("the transfer was aborted");
   Downloader::downloaderTaskLimit = 1;
   std::shared_ptr<Downloader> first, second;
-  first = Downloader::DownloadFiles({File("one", "1")}, [&](Value) { ++finished, first->StopDownload(); });
+  first =
+      Downloader::DownloadFiles({ServeFile("one", "1")}, [&](Value) { ++finished, first->StopDownload(); });
   second = Downloader::DownloadFiles(
-      {File("two", "2")}, [&](Value) { ++finished; }, [&](Value) { second->StopDownload(); });
+      {ServeFile("two", "2")}, [&](Value) { ++finished; }, [&](Value) { second->StopDownload(); });
   EXPECT_TRUE(Installation::Until([&] { return finished >= 2; }));
   EXPECT_EQ(finished, 2);
   EXPECT_EQ(Downloader::downloadingCnt, 0);
@@ -195,52 +198,52 @@ TEST_F(Download, MayBeStoppedFromItsOwnCallbacks) {
 
 TEST_F(Download, TimesOutOnASlowServer) {
   ExpectErrors("download file", "timed out");
-  auto file = File("slow", Noise(10000), false);
+  auto file = ServeFile("slow", RandomContent(10000), false);
   file->url2 = file->url;
   file->mostSeconds = 0.1;
   game.server.faults.bytesPerSecond = 200;
   Start({file});
-  ASSERT_TRUE(Finish());
+  ASSERT_TRUE(WaitForEnd());
   EXPECT_TRUE(Files::List(Device::persistentPath + "/saved").empty());
 }
 
 TEST_F(Download, CanFetchPartOfALargeFile) {
-  const std::string packed = Noise(9000), part = packed.substr(1000, 5000);
-  const std::string url = File("packed.bin", packed)->url;
-  auto file = File("part", part, false);
+  const std::string packed = RandomContent(9000), part = packed.substr(1000, 5000);
+  const std::string url = ServeFile("packed.bin", packed)->url;
+  auto file = ServeFile("part", part, false);
   file->SetBigDownloadParam(url, "", 1000, 6000, true);
   Downloader::downloadType = 2;
   Start({file});
-  ASSERT_TRUE(Finish());
-  EXPECT_EQ(Asked(), std::vector<std::string>{"/files/packed.bin"});
-  EXPECT_TRUE(Files::Read(Saved("part")) == part);
+  ASSERT_TRUE(WaitForEnd());
+  EXPECT_EQ(RequestedPaths(), std::vector<std::string>{"/files/packed.bin"});
+  EXPECT_TRUE(Files::Read(SavedPath("part")) == part);
 
-  Files::Write(Saved("again.temp"), part.substr(0, 700));
+  Files::Write(SavedPath("again.temp"), part.substr(0, 700));
   Common::SmallDownloader loader;
-  loader.DownloadFile(url, Saved("again"), 1000, 6000);
+  loader.DownloadFile(url, SavedPath("again"), 1000, 6000);
   ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
   EXPECT_EQ(game.server.Transfers().back().from, 1700);
-  EXPECT_TRUE(Files::Read(Saved("again")) == part);
+  EXPECT_TRUE(Files::Read(SavedPath("again")) == part);
 }
 
 TEST_F(Download, ALoaderFetchesWholeFilesOneAfterAnother) {
-  const std::string bytes = Noise(9000), url = File("whole", bytes)->url;
+  const std::string bytes = RandomContent(9000), url = ServeFile("whole", bytes)->url;
   Common::WebDownloader loader;
   auto failure = [&] {
     EXPECT_TRUE(Installation::Until([&] { return loader.finish(); }));
     return loader.error();
   };
-  loader.DownloadFile(url + ".not", Saved("whole"), 0, 0);
+  loader.DownloadFile(url + ".not", SavedPath("whole"), 0, 0);
   EXPECT_NE(failure().find("404"), std::string::npos);
 
-  Files::Write(Saved("whole.temp"), "left by another");
-  loader.DownloadFile(url, Saved("whole"), 1000, 2000);
+  Files::Write(SavedPath("whole.temp"), "left by another");
+  loader.DownloadFile(url, SavedPath("whole"), 1000, 2000);
   EXPECT_EQ(failure(), "");
   EXPECT_EQ(loader.process(), 1);
-  EXPECT_TRUE(Files::Read(Saved("whole")) == bytes);
+  EXPECT_TRUE(Files::Read(SavedPath("whole")) == bytes);
 
   std::string given;
-  loader.DownloadData(url, Saved("data"), [&](Args answer) { given = answer.Get<Bytes>(0); }, 0, 0);
+  loader.DownloadData(url, SavedPath("data"), [&](Args answer) { given = answer.Get<Bytes>(0); }, 0, 0);
   EXPECT_EQ(failure(), "");
   EXPECT_TRUE(given == bytes);
   EXPECT_EQ(Files::List(Device::persistentPath + "/saved"), std::vector<std::string>{"whole"});
@@ -250,11 +253,11 @@ TEST_F(Download, GroupsNearbyPartsOfALargeFileIntoOneRequest) {
   ExpectErrors("CRC NOT MATCH");
   Downloader::downloadType = 1;
   Downloader::retriesNum = 1;
-  std::string packed = Noise(600000);
+  std::string packed = RandomContent(600000);
   Files::Write((folder / "packed.bin").string(), packed);
   auto part = [&](const std::string& name, int from, int to) {
     auto bytes = packed.substr(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
-    auto file = File(name, bytes);
+    auto file = ServeFile(name, bytes);
     file->size = 2000;
     file->SetBigDownloadParam(game.server.Url() + "files/packed.bin", "", from, to, true);
     return file;
@@ -272,9 +275,9 @@ TEST_F(Download, GroupsNearbyPartsOfALargeFileIntoOneRequest) {
     game.server.ForgetTransfers();
     finished = 0;
     Start({part("a", 1000, 50000), part("b", 50000, 50001), part("c", 150001, 600000)}, true);
-    ASSERT_TRUE(Finish());
-    EXPECT_EQ(Asked(), std::vector<std::string>(requests, "/files/packed.bin")) << what;
-    EXPECT_TRUE(Files::Read(Saved("c")) == packed.substr(150001)) << what;
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_EQ(RequestedPaths(), std::vector<std::string>(requests, "/files/packed.bin")) << what;
+    EXPECT_TRUE(Files::Read(SavedPath("c")) == packed.substr(150001)) << what;
   }
   // A wrong file ends its group's download; it and later files are fetched singly.
   auto wrong = part("d", 2000, 3000);
@@ -282,9 +285,9 @@ TEST_F(Download, GroupsNearbyPartsOfALargeFileIntoOneRequest) {
   wrong->crc = Crc32("right");
   finished = 0;
   Start({part("e", 0, 2000), wrong, part("f", 3000, 4000)}, true);
-  ASSERT_TRUE(Finish());
-  EXPECT_EQ(Files::Read(Saved("d")), "right");
-  EXPECT_TRUE(Files::Read(Saved("f")) == packed.substr(3000, 1000));
+  ASSERT_TRUE(WaitForEnd());
+  EXPECT_EQ(Files::Read(SavedPath("d")), "right");
+  EXPECT_TRUE(Files::Read(SavedPath("f")) == packed.substr(3000, 1000));
   Downloader::maxBreakSize = 512000;
 }
 
@@ -293,22 +296,22 @@ TEST_F(Download, OfALargeFileRunsInPartsAndResumes) {
     std::size_t size, parts;
   };
   for (auto [size, parts] : {Case{600000, 1}, {3500000, 4}}) {
-    std::string bytes = Noise(size), name = "parts" + std::to_string(size);
-    auto file = File(name, bytes);
+    std::string bytes = RandomContent(size), name = "parts" + std::to_string(size);
+    auto file = ServeFile(name, bytes);
     Qm::FileDownloader loader;
     game.server.faults.cutAfter = 500000;
     game.server.ForgetTransfers();
     loader.DownloadFile(file->url, file->savePath, 0, 0);
     ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
     EXPECT_FALSE(loader.error().empty());
-    EXPECT_EQ(Files::Length(Saved(name) + ".downloadcfg"), static_cast<std::int64_t>(8 * parts));
+    EXPECT_EQ(Files::Length(SavedPath(name) + ".downloadcfg"), static_cast<std::int64_t>(8 * parts));
     game.server.faults.cutAfter = -1;
     game.server.ForgetTransfers();
     loader.DownloadFile(file->url, file->savePath, 0, 0);
     ASSERT_TRUE(Installation::Until([&] { return loader.finish(); }));
     EXPECT_EQ(loader.error(), "");
-    EXPECT_TRUE(Files::Read(Saved(name)) == bytes);
-    EXPECT_FALSE(Files::Exists(Saved(name) + ".downloadcfg"));
+    EXPECT_TRUE(Files::Read(SavedPath(name)) == bytes);
+    EXPECT_FALSE(Files::Exists(SavedPath(name) + ".downloadcfg"));
     auto again = game.server.Transfers();
     again.erase(again.begin());  // ignores the first transfer, which only queries the length
     for (auto& transfer : again) EXPECT_GE(transfer.from, 400000);

@@ -12,14 +12,14 @@
 #include "tests/client/playing.hpp"
 
 namespace {
-Picture Built(const std::string& path) {
+Picture ReadBuiltPicture(const std::string& path) {
   return PackedPicture::Read(*Files::Read("build/content/assets/" + path));
 }
 }  // namespace
 
 TEST_F(Playing, AMissingPictureAppearsOnceItIsDownloaded) {
   const std::string path = "UI/LD/claw_machine.png";
-  const Picture real = Built(path);
+  const Picture real = ReadBuiltPicture(path);
   ASSERT_FALSE(OptionalFiles::AreHere("Optional/" + path));
   auto texture = Assets::Load<Texture>(path);
   EXPECT_EQ(texture->Width(), real.width);
@@ -45,5 +45,5 @@ TEST_F(Playing, AMissingPictureIsRetriedWhileItIsInUse) {
     ASSERT_EQ(OptionalFiles::AreHere("Optional/" + path), tries == 4);
     if (tries == 3) std::filesystem::remove_all(obstacle);
   }
-  EXPECT_TRUE(texture->Read().pixels == Built(path).pixels);
+  EXPECT_TRUE(texture->Read().pixels == ReadBuiltPicture(path).pixels);
 }

@@ -54,7 +54,7 @@ class Installation {
     StreamingAssetLoad::Release();
   }
 
-  std::string InData(const std::string& path) const {
+  std::string DataPathOf(const std::string& path) const {
     auto entry = Common::ResourceManager::Instance().GetResourceData(Common::ResourceKey(path));
     return Common::ResourceManager::DataPath +
            Common::ResourceManager::GetResourceFileName(entry->key, entry->suffix);

@@ -57,7 +57,7 @@ struct Game {
     packager.WriteServer(folder / "server");
     return packager;
   }
-  void Change() {
+  void ReleaseChanges() {
     for (auto& [path, bytes] : assets)
       if (path.starts_with("Song") || chance() % 4 == 0)
         bytes = std::string(1000 + chance() % 60000, static_cast<char>(chance()));
@@ -102,7 +102,7 @@ struct Game {
   std::string Url() const { return "http://127.0.0.1:" + std::to_string(port) + "/"; }
 
   // One run of the client, from its start to the end of the update.
-  int Play() {
+  int RunClient() {
     Device::persistentPath = (folder / "data").string();
     Device::dataPath = (folder / "game.apk").string();
     Settings::Open((folder / "settings").string());
@@ -134,7 +134,7 @@ struct Game {
   }
 
   // Returns the files that match the release, by server name.
-  std::set<std::string> Finished() {
+  std::set<std::string> UpToDateFiles() {
     std::set<std::string> finished;
     for (auto& file : std::filesystem::recursive_directory_iterator(folder / "data/files")) {
       auto released = folder / "server/Android" / file.path().filename();
@@ -149,7 +149,7 @@ struct Game {
     auto list = Files::Read((folder / "data/files/NewResourceList.ab").string()).value_or("");
     auto packed = Files::Read((folder / "server/Android/NewResourceList.ab").string()).value_or("");
     if (SevenZipHelper::DecompressBuffer(Bytes(packed)) != Bytes(list)) return "the list is not the server's";
-    auto finished = Finished();
+    auto finished = UpToDateFiles();
     auto table = Common::ResourceTable::Read(list);
     for (auto& entry : table->GetUnits())
       if (entry->path.starts_with("Song") && !finished.contains("/Android/" + entry->key + ".ab"))
@@ -161,13 +161,13 @@ struct Game {
 int KillUpdates(unsigned seed) {
   Game game;
   game.chance.seed(seed);
-  game.Change();
+  game.ReleaseChanges();
   std::uint32_t longest = 50000;  // longest update so far, in microseconds
   for (int kills = 0, runs = 0; kills < kKills; ++runs) {
     auto start = std::chrono::steady_clock::now();
     bool isFull = runs % 23 == 22, loses = runs % 29 == 28;
     std::filesystem::create_directories(game.folder / "data/files");
-    auto finished = game.Finished();
+    auto finished = game.UpToDateFiles();
     pid_t client = Fork();
     if (!client) {
       if (isFull) {
@@ -175,7 +175,7 @@ int KillUpdates(unsigned seed) {
         rlimit most{15000, 15000};
         setrlimit(RLIMIT_FSIZE, &most);
       }
-      _exit(game.Play());
+      _exit(game.RunClient());
     }
     std::this_thread::sleep_for(std::chrono::microseconds(game.chance() % longest));
     if (loses)
@@ -199,18 +199,18 @@ int KillUpdates(unsigned seed) {
       auto took = std::chrono::steady_clock::now() - start;
       longest =
           static_cast<std::uint32_t>(std::chrono::duration_cast<std::chrono::microseconds>(took).count());
-      game.Change();
+      game.ReleaseChanges();
     }
   }
   pid_t client = Fork();
-  if (!client) _exit(game.Play());
+  if (!client) _exit(game.RunClient());
   int status = 0;
   waitpid(client, &status, 0);
   std::fprintf(stderr, "%s\n", game.FindFault().c_str());
   return status || !game.FindFault().empty();
 }
 
-int KillAll() {
+int KillUpdatesInParallel() {
   std::vector<pid_t> games;
   for (unsigned i = 0; i < kGames; ++i) {
     games.push_back(Fork());
@@ -230,5 +230,5 @@ int KillAll() {
 TEST(KilledUpdateDeathTest, LosesNothing) {
   setenv("ASAN_OPTIONS", "detect_leaks=0:quarantine_size_mb=1", 1);  // small processes fork faster
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // runs in a new process, without other tests' threads
-  EXPECT_EXIT(_exit(KillAll()), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(_exit(KillUpdatesInParallel()), testing::ExitedWithCode(0), "");
 }

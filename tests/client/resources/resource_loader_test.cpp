@@ -24,7 +24,7 @@ struct Loader : testing::Test {
                      {"Town.scene", "<scene><object name=\"Sky\"/><object name=\"Ground\"/></scene>"}}};
   Loader() { ResourceManager::Instance().Init(); }
   // Returns a callback that appends its result to `heard`.
-  Common::ParamCallBack Heard(std::string name) {
+  Common::ParamCallBack RecordResultAs(std::string name) {
     return [this, name](Value value) {
       heard += name + "=";
       if (value.Is<std::shared_ptr<TextAsset>>())
@@ -41,12 +41,12 @@ struct Loader : testing::Test {
 
 TEST_F(Loader, LoadsAsyncResourcesInOrder) {
   ExpectErrors("Unpackage resource", "no asset None.txt");
-  ResourceLoader::LoadAsync("None.txt", "TextAsset", Heard("none"));
-  ResourceLoader::LoadAsync("Install/Unpackage/Lua.bin", "TextAsset", Heard("raw"));
+  ResourceLoader::LoadAsync("None.txt", "TextAsset", RecordResultAs("none"));
+  ResourceLoader::LoadAsync("Install/Unpackage/Lua.bin", "TextAsset", RecordResultAs("raw"));
   EXPECT_EQ(heard, "none= raw= ") << "at once";
   heard.clear();
-  ResourceLoader::LoadAsync("A.txt", "TextAsset", Heard("first"));
-  ResourceLoader::LoadAsync("a.TXT", "TextAsset", Heard("second"));
+  ResourceLoader::LoadAsync("A.txt", "TextAsset", RecordResultAs("first"));
+  ResourceLoader::LoadAsync("a.TXT", "TextAsset", RecordResultAs("second"));
   EXPECT_TRUE(ResourceLoader::IsAsyncLoading());
   ResourceManager::UnloadUnusedAssets();
   EXPECT_TRUE(Installation::Until([&] { return heard == "first=a second=a "; }));
@@ -58,20 +58,23 @@ TEST_F(Loader, LoadsAsyncResourcesInOrder) {
 
 TEST_F(Loader, FetchesOptionalResourcesWhenTheyAreNeeded) {
   ExpectErrors("is not Optional");
-  EXPECT_EQ(ResourceLoader::LoadOptionalRes("A.txt", "TextAsset", Heard("not optional")), nullptr);
-  EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/Unpackage/C.bin", "TextAsset", Heard("raw")), nullptr);
-  EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/None.txt", "TextAsset", Heard("none")), nullptr);
+  EXPECT_EQ(ResourceLoader::LoadOptionalRes("A.txt", "TextAsset", RecordResultAs("not optional")), nullptr);
+  EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/Unpackage/C.bin", "TextAsset", RecordResultAs("raw")),
+            nullptr);
+  EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/None.txt", "TextAsset", RecordResultAs("none")),
+            nullptr);
   EXPECT_EQ(heard, "not optional= raw= none= ");
   heard.clear();
-  EXPECT_NE(ResourceLoader::LoadOptionalRes("Optional/B.txt", "TextAsset", Heard("b")), nullptr);
+  EXPECT_NE(ResourceLoader::LoadOptionalRes("Optional/B.txt", "TextAsset", RecordResultAs("b")), nullptr);
   EXPECT_EQ(heard, "");
   EXPECT_TRUE(Installation::Until([&] { return heard == "b=b "; }));
-  EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/B.txt", "TextAsset", Heard("again")), nullptr);
+  EXPECT_EQ(ResourceLoader::LoadOptionalRes("Optional/B.txt", "TextAsset", RecordResultAs("again")), nullptr);
   EXPECT_EQ(heard, "b=b again=b ");
   heard.clear();
-  EXPECT_NE(ResourceLoader::LoadOptionalUnpackageResBuffer("Optional/Unpackage/C.bin", Heard("c")), nullptr);
+  EXPECT_NE(ResourceLoader::LoadOptionalUnpackageResBuffer("Optional/Unpackage/C.bin", RecordResultAs("c")),
+            nullptr);
   EXPECT_TRUE(Installation::Until([&] { return heard == "c=c "; }));
-  ResourceLoader::LoadOptionalAsync("Optional/B.txt", "TextAsset", Heard("step by step"));
+  ResourceLoader::LoadOptionalAsync("Optional/B.txt", "TextAsset", RecordResultAs("step by step"));
   EXPECT_TRUE(Installation::Until([&] { return heard == "c=c step by step=b "; }));
 }
 

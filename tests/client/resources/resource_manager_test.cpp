@@ -79,7 +79,7 @@ TEST(ResourceManager, StartsFromThePackageAndRepairsItself) {
   EXPECT_EQ(Files::Read(list), packaged);
 
   // A damaged start-up file: the first start fails, the next one reads the package alone.
-  Files::Write(game.InData("Game.scene"), "damaged");
+  Files::Write(game.DataPathOf("Game.scene"), "damaged");
   EXPECT_FALSE(Manager().Init());
   EXPECT_EQ(Settings::GetInt("FIX_GAME_CLIENT"), 1);
   EXPECT_TRUE(Manager().Init());
@@ -128,7 +128,7 @@ TEST(ResourceManager, ListsTheFilesThatNeedDownloading) {
   using List = std::vector<std::string>;
   EXPECT_EQ(needed({"A.txt", "None.txt"}), List()) << "the package has them, and a circle ends";
   EXPECT_EQ(needed({"Optional/D.txt"}), List({"Optional/D.txt"}));
-  Files::Write(game.InData("B.txt"), "another");
+  Files::Write(game.DataPathOf("B.txt"), "another");
   EXPECT_EQ(needed({"A.txt", "optional/d.TXT"}), List({"B.txt", "Optional/D.txt", "B.txt"}));
   EXPECT_EQ(ResourceManager::NeedDownloadFile("None.txt"), nullptr);
   EXPECT_EQ(ResourceManager::GetFilePath("None.txt"), Device::dataPath + "/ExportResources/None.txt");

@@ -25,7 +25,7 @@ using States = std::vector<int>;
 class SelfUpdate : public testing::Test {
  protected:
   SelfUpdate() {
-    GiveClientSettings();
+    FillClientSettings();
     auto made = std::make_unique<DesktopPhone>();
     phone = made.get();
     Phone::Use(std::move(made));
@@ -56,17 +56,17 @@ class SelfUpdate : public testing::Test {
     states.clear();
     failure = -1;
     ClientConfigs::Instance().gateways = server + "gateway.txt";
-    SelfUpdateManager::Instance().Start([this](auto step) { Shown(step); }, nullptr,
+    SelfUpdateManager::Instance().Start([this](auto step) { RecordStep(step); }, nullptr,
                                         [this](int code) { failure = code; });
-    EXPECT_TRUE(Wait());
+    EXPECT_TRUE(WaitForEnd());
   }
-  bool Wait() {
+  bool WaitForEnd() {
     return Installation::Until([&] {
       if (waiting) std::exchange(waiting, nullptr)();
       return failure >= 0 || ended;
     });
   }
-  void Shown(std::shared_ptr<Common::UpdateStep> step) {
+  void RecordStep(std::shared_ptr<Common::UpdateStep> step) {
     bool again = !states.empty() && states.back() == static_cast<int>(step->State);
     if (!again) states.push_back(static_cast<int>(step->State));
     if (overtakes) overtakes(step->State);
@@ -75,7 +75,7 @@ class SelfUpdate : public testing::Test {
     ended = ended || step->State == RestartClient;
     if (step->showTip && !ended) waiting = step->CallBack;
   }
-  std::string Text(const char* path) {
+  std::string AssetText(const char* path) {
     auto asset = Common::ResourceLoader::Load<TextAsset>(path);
     return asset ? asset->text : "none";
   }
@@ -106,7 +106,7 @@ TEST_F(SelfUpdate, DownloadsOnlyChangedFiles) {
   game.server.ForgetTransfers();
   Run();
   EXPECT_EQ(states, States({0, 1, 2, 3, 4, 6, 7, 8, 17}));
-  EXPECT_EQ(Text("A.txt") + Text("New.txt") + Text("B.txt"), "changednewnone");
+  EXPECT_EQ(AssetText("A.txt") + AssetText("New.txt") + AssetText("B.txt"), "changednewnone");
   EXPECT_EQ(shown->text, "a");
   EXPECT_EQ(game.server.Transfers().size(), 4u) << "version, list and two files";
   Run();
@@ -133,7 +133,7 @@ TEST_F(SelfUpdate, DownloadsOnlyChangedFiles) {
     assets["Optional_3/C.txt"] = text;
     game.Release(assets);
     Run();
-    return Files::Exists(game.InData("Optional_3/C.txt")) ? Text("Optional_3/C.txt") : "not here";
+    return Files::Exists(game.DataPathOf("Optional_3/C.txt")) ? AssetText("Optional_3/C.txt") : "not here";
   };
   ResourceManager::SetOptionalResourveLevel(2);
   EXPECT_EQ(after("of another level"), "not here");
@@ -170,7 +170,7 @@ TEST_F(SelfUpdate, KeepsArrivedFilesWhenOthersFail) {
   std::filesystem::remove(game.folder / "server/Android" / (Common::ResourceKey("B.txt") + ".ab"));
   Run();
   EXPECT_EQ(failure, 0);
-  EXPECT_EQ(listed("A.txt"), Crc32OfFile(game.InData("A.txt")));
+  EXPECT_EQ(listed("A.txt"), Crc32OfFile(game.DataPathOf("A.txt")));
   EXPECT_EQ(listed("B.txt"), oldB);
 }
 
@@ -179,7 +179,7 @@ TEST_F(SelfUpdate, ARepairDeletesUnlistedFiles) {
   const std::string stray = ResourceManager::DataPath + ResourceManager::GetResourceFileName(Md5("gone"), "");
   for (bool asksForVersions : {true, false}) {
     ClientConfigs::Instance().isShenHe = !asksForVersions;
-    Files::Write(game.InData("Game.scene"), "of a release that the server has taken back");
+    Files::Write(game.DataPathOf("Game.scene"), "of a release that the server has taken back");
     Files::Write(stray, "likewise");
     ASSERT_FALSE(ResourceManager::Instance().Init());
     ASSERT_TRUE(ResourceManager::Instance().Init());
@@ -209,7 +209,7 @@ TEST_F(SelfUpdate, AFailedStepEndsTheUpdateAndARetryRestartsIt) {
   EXPECT_EQ(std::exchange(failure, -1), SelfUpdateManager::kError);
   HostCallLuaFunctions::SetClientConfigs = sound;
   retry();
-  EXPECT_TRUE(Wait());
+  EXPECT_TRUE(WaitForEnd());
   EXPECT_EQ(states, States({0, 1, 2, 0, 1, 2, 3, 17}));
 }
 
@@ -229,7 +229,7 @@ TEST_F(SelfUpdate, ARetryInstallsANewerRelease) {
     EXPECT_EQ(std::exchange(failure, -1), 0);
     overtakes = nullptr;
     retry();
-    EXPECT_TRUE(Wait());
+    EXPECT_TRUE(WaitForEnd());
     EXPECT_EQ(std::pair(states.back(), failure), std::pair(17, -1)) << NameOf(state);
   }
 }
@@ -253,16 +253,16 @@ TEST_F(SelfUpdate, RepairsOnlyDamagedFiles) {
   assets["A.txt"] = assets["B.txt"] = "changed";
   game.Release(assets);
   Run();
-  Files::Write(game.InData("A.txt"), "damaged");
+  Files::Write(game.DataPathOf("A.txt"), "damaged");
   game.server.ForgetTransfers();
   Settings::SetInt("FIX_GAME_CLIENT", 1);
   states.clear();
   ended = false;
   SelfUpdateManager::Instance().ChangeCurrentUpdateState(CheckLoacalResource, true);
-  EXPECT_TRUE(Wait());
+  EXPECT_TRUE(WaitForEnd());
   EXPECT_EQ(states, States({5, 8, 15}));
   EXPECT_EQ(game.server.Transfers().size(), 1u);
-  EXPECT_EQ(Text("A.txt"), "changed");
+  EXPECT_EQ(AssetText("A.txt"), "changed");
 }
 
 TEST_F(SelfUpdate, AMaliciousFileListHarmsNoOtherFiles) {
@@ -365,23 +365,23 @@ TEST_F(SelfUpdate, ResumesAfterTheNetworkWasLost) {
   ended = false;
   SelfUpdateManager::Instance().Start(
       [this](auto step) {
-        Shown(step);
+        RecordStep(step);
         if (step->State == DownloadServerResource) Device::network = 1;
       },
       [lost = false](auto progress) mutable {
         if (progress->Progreess > 0.2f && !std::exchange(lost, true)) Device::network = 0;
       },
       [this](int code) { failure = code; });
-  EXPECT_TRUE(Wait());
+  EXPECT_TRUE(WaitForEnd());
   EXPECT_EQ(failure, 1);
   Device::network = 1;
   failure = -1;
   game.server.faults.bytesPerSecond = 0;
   game.server.ForgetTransfers();
   retry();
-  EXPECT_TRUE(Wait());
+  EXPECT_TRUE(WaitForEnd());
   EXPECT_EQ(states.back(), 17);
-  EXPECT_EQ(Text("Big0").size(), 400000u);
+  EXPECT_EQ(AssetText("Big0").size(), 400000u);
 }
 
 TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
@@ -421,7 +421,7 @@ TEST_F(SelfUpdate, InstallsANewVersionByPatchOrWhole) {
   EXPECT_EQ(failure, 100);
   failure = -1;
   retry();
-  EXPECT_TRUE(Wait());
+  EXPECT_TRUE(WaitForEnd());
   EXPECT_EQ(states, States({0, 1, 2, 3, 4, 10, 11, 12, 13, 14}));
   EXPECT_TRUE(Files::Read(target) == whole);
 

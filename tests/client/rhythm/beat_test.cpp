@@ -11,12 +11,12 @@ constexpr int kOther = 12;
 constexpr double kSlowFrame = 0.1;
 
 struct Beats : Rehearsing {
-  float Passed() const {  // returns the song's position in beats
+  float BeatsPassed() const {  // returns the song's position in beats
     const float first = DancingManager::Instance().GetDanceMotion(game->m_SongData->ID())->begin()->first;
     return (game->m_MusicTime - first) / game->m_SongData->BeatTime();
   }
   // Returns how many beats a dancer is ahead of the song; none while a clip fades in or has no beats.
-  std::optional<float> Ahead(const Animator& animator) const {
+  std::optional<float> BeatsAhead(const Animator& animator) const {
     constexpr float kDance = 8, kShow = 16;  // beats per clip
     const std::string state = animator.State();
     const bool isShow = state.starts_with("Showtime");
@@ -24,7 +24,7 @@ struct Beats : Rehearsing {
       return {};  // other modes' clips last 9 seconds
     if (animator.NextLength() > 0 || state == "dance_daiji_01" || (!isShow && !state.starts_with("dance_")))
       return {};
-    return std::remainder(animator.NormalizedTime() * (isShow ? kShow : kDance) - Passed(),
+    return std::remainder(animator.NormalizedTime() * (isShow ? kShow : kDance) - BeatsPassed(),
                           isShow ? 1 : kDance);
   }
 };
@@ -43,7 +43,7 @@ TEST_P(OnTheBeat, DancersStayInTimeAfterMissesAndInShowTimes) {
   std::set<std::string> seen;
   for (bool stumbles = false, shows = false; game && game->m_MusicTime < kEnd; Step(kSlowFrame)) {
     if (!game->m_IsStart) continue;
-    if (const bool now = std::fmod(Passed(), 32) < 8;
+    if (const bool now = std::fmod(BeatsPassed(), 32) < 8;
         now != std::exchange(stumbles, now))  // misses during 8 of every 32 beats
       World::Post([this, now] { game->OnPlayerMissed(kOther, now); });
     if (game->inShowTime && !std::exchange(shows, true))
@@ -52,7 +52,7 @@ TEST_P(OnTheBeat, DancersStayInTimeAfterMissesAndInShowTimes) {
       const Animator& animator = *game->m_Roles.at(id)->Controller()->Animator();
       const std::string state = animator.State();
       seen.insert(state.substr(0, state.find('_', 2)));
-      EXPECT_NEAR(Ahead(animator).value_or(0), 0, 0.2f)
+      EXPECT_NEAR(BeatsAhead(animator).value_or(0), 0, 0.2f)
           << state << " of " << id << " at " << game->m_MusicTime;
       EXPECT_NE(state, "dance_daiji_01") << id << " stands idle at " << game->m_MusicTime;
       if (HasFailure()) return;
@@ -70,5 +70,5 @@ TEST_F(Beats, AWatcherWhoIsNotifiedLateSeesTheShowTimeOnTheBeat) {
   DanceTo(kStart + 2);
   const Animator& animator = *game->m_Roles.at(kOther)->Controller()->Animator();
   EXPECT_TRUE(animator.State().starts_with("Showtime"));
-  EXPECT_NEAR(Ahead(animator).value(), 0, 0.05f);
+  EXPECT_NEAR(BeatsAhead(animator).value(), 0, 0.05f);
 }

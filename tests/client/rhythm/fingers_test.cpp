@@ -7,17 +7,17 @@ namespace {
 
 constexpr int kEasy = 1, kHard = 3;
 
-struct Person {
+struct DancerAccuracy {
   double late = 0, unsteady = 0;  // seconds
   int leavesOut = 0;
 };
-constexpr Person kExact{}, kSteady{.late = 0.01, .unsteady = 0.02},
+constexpr DancerAccuracy kExact{}, kSteady{.late = 0.01, .unsteady = 0.02},
     kCasual{.late = 0.02, .unsteady = 0.045, .leavesOut = 20};
 
-struct Fingers : Rehearsing, testing::WithParamInterface<std::tuple<int, int>> {  // mode and song
+struct DanceSkill : Rehearsing, testing::WithParamInterface<std::tuple<int, int>> {  // mode and song
   const int mode = std::get<0>(GetParam()), song = std::get<1>(GetParam());
 
-  Qm::PacketRecord Dance(int diff, const Person& person) {
+  Qm::PacketRecord Dance(int diff, const DancerAccuracy& person) {
     PerfectPlayer hands;
     hands.late = person.late, hands.unsteady = person.unsteady, hands.leavesOut = person.leavesOut;
     Rehearse({.mode = mode, .song = song, .diff = diff});
@@ -29,11 +29,11 @@ struct Fingers : Rehearsing, testing::WithParamInterface<std::tuple<int, int>> {
   }
 };
 
-INSTANTIATE_TEST_SUITE_P(, Fingers, testing::Combine(testing::Range(1, 5), testing::Range(20021, 20029)));
+INSTANTIATE_TEST_SUITE_P(, DanceSkill, testing::Combine(testing::Range(1, 5), testing::Range(20021, 20029)));
 
 }  // namespace
 
-TEST_P(Fingers, HigherSkillEarnsBetterGrades) {
+TEST_P(DanceSkill, HigherSkillEarnsBetterGrades) {
   using enum Qm::RANK_PANDING;
   int exact = 0;
   for (int diff = kEasy; diff <= kHard; ++diff) {

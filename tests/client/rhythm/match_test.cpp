@@ -16,14 +16,14 @@ using enum DanceScore;
 namespace {
 
 struct Match : Rehearsing {
-  static std::string Hud(const std::string& path) { return "TaiguDanceWindow/Hud/" + path; }
-  static std::string Line(const std::string& path) { return "TaiguDanceWindow/Line/" + path; }
-  void Score(int id, int score) { game->GetScore(id, score, 1); }
+  static std::string HudPath(const std::string& path) { return "TaiguDanceWindow/Hud/" + path; }
+  static std::string LinePath(const std::string& path) { return "TaiguDanceWindow/Line/" + path; }
+  void ReceiveScore(int id, int score) { game->GetScore(id, score, 1); }
   bool StandsAt(int id, const Ref<Node>& mark) {
     const Vector3 away = game->m_Roles[id]->node->Position() - mark->Position();
     return std::hypot(away.x, away.z) < 0.01f;
   }
-  bool Plays(int id, const std::string& state) {
+  bool IsPlaying(int id, const std::string& state) {
     return game->m_Roles[id]->Body()->GetInChildren<Animator>()->State() == state;
   }
 };
@@ -54,27 +54,27 @@ TEST_F(Match, TheSongIsBackInTimeAfterASoundStutter) {
 TEST_F(Match, TheRankingFollowsScoresAndTheSongBarOpensDetails) {
   Rehearse({.stage = "roof_terrace"});
   DanceTo(3);
-  Score(13, 250000);
-  Score(usersn, 900);
-  EXPECT_EQ(Text(Line("Left/Single/1/Name")), "Ravi");
-  EXPECT_EQ(Text(Line("Left/Single/1/Score")), "250,000");
-  EXPECT_TRUE(Sees(Line("Left/Single/2/Own")));
-  for (auto& name : World::Find(Line("Left/Single"))->AllInChildren<Label>())
+  ReceiveScore(13, 250000);
+  ReceiveScore(usersn, 900);
+  EXPECT_EQ(Text(LinePath("Left/Single/1/Name")), "Ravi");
+  EXPECT_EQ(Text(LinePath("Left/Single/1/Score")), "250,000");
+  EXPECT_TRUE(Sees(LinePath("Left/Single/2/Own")));
+  for (auto& name : World::Find(LinePath("Left/Single"))->AllInChildren<Label>())
     EXPECT_EQ(name->ProcessedText(), name->Text()) << "it is cut";
   for (auto& [id, role] : game->m_Roles) game->ShowCombo(id, 150);
   Seconds(0.5);
   Shot("combos");
   EXPECT_GT(PointOf(game->m_Roles[usersn]->NameBoard()->nameLabel->node).x,
-            PointOf(World::Find(Line("Left/Single/1/Score"))).x + 40)
+            PointOf(World::Find(LinePath("Left/Single/1/Score"))).x + 40)
       << "the first dancer's name lies behind the ranking";
-  Tap(Line("Song"));
+  Tap(LinePath("Song"));
   EXPECT_EQ(Text("DanceGameInfoTip/mask/Top/LabelSceneName"), "Roof Terrace");
-  Tap(Hud("Right/Live/Pads/FixCamera"));
-  Tap(Hud("Right/Live/Pads/HideScene"));
+  Tap(HudPath("Right/Live/Pads/FixCamera"));
+  Tap(HudPath("Right/Live/Pads/HideScene"));
   EXPECT_FALSE(room().Scene->m_Scene->IsActive());
   Shot("switches");
   Tap("DanceGameInfoTip/mask/Top");
-  EXPECT_TRUE(Reaches(Line("Song")));
+  EXPECT_TRUE(Reaches(LinePath("Song")));
 }
 
 TEST_F(Match, TheCountdownCoversNoDancersName) {
@@ -149,14 +149,14 @@ TEST_F(Match, TeamsOpenTheMatchAndFailShowTimesTogether) {
   Shot("opening");
   EXPECT_TRUE(StandsAt(red, stage.positionsTeamStart[1]));
   EXPECT_TRUE(StandsAt(blue, stage.positionsTeamStart[2]));
-  Tap(Hud("Right/Live/Pads/FixCamera"));
+  Tap(HudPath("Right/Live/Pads/FixCamera"));
   EXPECT_FALSE(game->m_FixCamera->Value()) << "not before the music";
 
   DanceTo(1);
   for (auto [reds, blues, share] :
        {std::tuple(1500, 1000, 0.6667f), {1000, 1500, 0.3333f}, {3000, 1000, 0.95f}}) {
-    Score(red, reds);
-    Score(blue, blues);
+    ReceiveScore(red, reds);
+    ReceiveScore(blue, blues);
     Seconds(0.7);
     EXPECT_NEAR(game->m_TeamScoreBar->Value(), share, 0.05f);
   }
@@ -168,10 +168,10 @@ TEST_F(Match, TeamsOpenTheMatchAndFailShowTimesTogether) {
   game->OnShowTime(otherBlue, 1, false, false);
   Seconds(0.7);
   EXPECT_TRUE(StandsAt(blue, stage.positionsTeamShowTime[2]));
-  EXPECT_TRUE(Plays(blue, "w_miss_01"));
-  EXPECT_TRUE(Plays(red, "R_shuangren_Showtime01"));
-  Tap(Hud("Faces/2"));
-  Tap(PointOf(World::Find(Hud("Faces/3"))));
+  EXPECT_TRUE(IsPlaying(blue, "w_miss_01"));
+  EXPECT_TRUE(IsPlaying(red, "R_shuangren_Showtime01"));
+  Tap(HudPath("Faces/2"));
+  Tap(PointOf(World::Find(HudPath("Faces/3"))));
   EXPECT_EQ(std::ranges::count_if(sent, [](auto& line) { return line.starts_with("face"); }), 1);
   Shot("show_time");
   Seconds(9);
@@ -186,10 +186,10 @@ TEST_F(Match, CouplesStandInPairsUnderTheirHearts) {
   EXPECT_TRUE(StandsAt(13, room().Scene->positionsCouple[0]));
   EXPECT_TRUE(StandsAt(usersn, room().Scene->positionsCouple[1]));
   game->GetSameNotesTrigger(usersn, 13, Qm::PANJUNG::PERFECT);
-  Score(12, 123456);
-  Score(13, 98000);
-  EXPECT_EQ(Text(Line("Left/Couple/11/Name")), "Sol");
-  EXPECT_EQ(Text(Hud("Top/Couples/Blue")), "123,456");
+  ReceiveScore(12, 123456);
+  ReceiveScore(13, 98000);
+  EXPECT_EQ(Text(LinePath("Left/Couple/11/Name")), "Sol");
+  EXPECT_EQ(Text(HudPath("Top/Couples/Blue")), "123,456");
   DanceTo(5);
   Shot("couples");
 }
@@ -231,17 +231,17 @@ TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
   Rehearse({.stage = "roof_terrace", .slot = 4});
   DanceTo(6);
   EXPECT_FALSE(game->m_Controller->IsActive());
-  EXPECT_EQ(Text(Hud("Right/Live/Watchers/Count")), "1");
+  EXPECT_EQ(Text(HudPath("Right/Live/Watchers/Count")), "1");
   Shot("watching");
   game->OnShowTime(12, 1, true, false);
   EXPECT_TRUE(game->inShowTime);
-  EXPECT_FALSE(Sees(Hud("Faces")));
+  EXPECT_FALSE(Sees(HudPath("Faces")));
   game->m_LeftTime = 1;
   Seconds(4.5);
   EXPECT_TRUE(sent.empty());
-  EXPECT_TRUE(Sees(Hud("Top/Waiting/Finish")));
+  EXPECT_TRUE(Sees(HudPath("Top/Waiting/Finish")));
   Shot("waiting");
-  Tap(Hud("Right/Live/Pads/Back"));
+  Tap(HudPath("Right/Live/Pads/Back"));
   EXPECT_NE(Text("MessageBoxWindow/Mask/Background/Board/Label").find("leave the room, too"),
             std::string::npos);
   Shot("way_out");

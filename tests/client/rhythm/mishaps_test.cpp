@@ -14,8 +14,8 @@ namespace {
 
 const std::string kBegin = "DanceWaitingWindow/Container/BottomRight/Begin";
 
-struct Mishap : Rehearsing {
-  void Begin() {
+struct FailedRounds : Rehearsing {
+  void BeginRound() {
     Tap(kBegin);
     Until("the count-down", [] { return room().Game && room().Game->m_IsReady; });
     game = room().Game;
@@ -29,7 +29,7 @@ struct Mishap : Rehearsing {
 
 }  // namespace
 
-TEST_F(Mishap, AnUnreadableChartLeadsBackToTheRoom) {
+TEST_F(FailedRounds, AnUnreadableChartLeadsBackToTheRoom) {
   ExpectErrors("the tempo is no number", "There is no step file", "is damaged");
   const std::pair<int, const char*> damages[] = {
       {3, "class, name, damaged = DanceSongData, 'GetNotesText', function() return '#BPM none' end"},
@@ -59,10 +59,10 @@ TEST_F(Mishap, AnUnreadableChartLeadsBackToTheRoom) {
     Lua("mend()");
   }
   WaitForCompany();
-  Begin();
+  BeginRound();
 }
 
-TEST_F(Mishap, ARecordingWithADamagedChartIsNotPlayed) {
+TEST_F(FailedRounds, ARecordingWithADamagedChartIsNotPlayed) {
   DanceRecorder recorder;
   auto& info = *(recorder.roomInfo->roominfo = std::make_shared<Qm::PacketRoomInfo>());
   info.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO;
@@ -70,7 +70,7 @@ TEST_F(Mishap, ARecordingWithADamagedChartIsNotPlayed) {
   recorder.roomInfo->self = usersn;
   recorder.SetRecordNotesText("#BPM none");
   ASSERT_TRUE(recorder.Save());
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   library.Enter();
   library.Tap(0);
   Until("why", [&] { return Sees("TopUI/Tips/Tip(Clone)"); });
@@ -78,7 +78,7 @@ TEST_F(Mishap, ARecordingWithADamagedChartIsNotPlayed) {
   EXPECT_TRUE(!GameRecordManager::Instance().IsReplay() && Reaches(library.kBack));
 }
 
-TEST_F(Mishap, ASlowSongDownloadShowsAMessageAndCanBeLeft) {
+TEST_F(FailedRounds, ASlowSongDownloadShowsAMessageAndCanBeLeft) {
   const std::string hud = "TaiguDanceWindow/Hud/", song = "Optional_2/music/20021.mp3",
                     newcomers = "Optional_2/music/20023.mp3";
   for (auto& each : {song, newcomers}) {
@@ -102,25 +102,25 @@ TEST_F(Mishap, ASlowSongDownloadShowsAMessageAndCanBeLeft) {
   Until("the song that stands for the lesson", [&] { return OptionalFiles::AreHere(newcomers); });
 }
 
-TEST_F(Mishap, LeavingAfterTheResultsLeadsBackToTheRoom) {
+TEST_F(FailedRounds, LeavingAfterTheResultsLeadsBackToTheRoom) {
   Create({.password = "alone"});
-  Begin();
+  BeginRound();
   game->m_LeftTime = 1;
   Until("the round's end", [] { return room().serverMsgGameEnd; });
   game->LeaveCallBack(true);
   WaitForRoom();
 }
 
-TEST_F(Mishap, ALongDisconnectEndsTheRoundAndTheMusicPlaysAgain) {
+TEST_F(FailedRounds, ALongDisconnectEndsTheRoundAndTheMusicPlaysAgain) {
   Create({.password = "alone"});
-  Begin();
+  BeginRound();
   CutLinesUntil("a long time", [&] { return game->m_MusicTime > 15; });
   Until(
       "the music", [] { return !Room::CurrentRoom() && SoundController::Instance->BgAudio()->IsPlaying(); },
       60);
 }
 
-TEST_F(Mishap, TheStartAndTheResultsArriveThoughTheConnectionWasDead) {
+TEST_F(FailedRounds, TheStartAndTheResultsArriveThoughTheConnectionWasDead) {
   Create({.password = "alone"});
   LoseAnswer<Qm::CS_PacketGameStartReq>(*this, [] { Room::StartGameReq(0); });
   Until("the count-down", [] { return room().Game && room().Game->m_IsReady; });
@@ -128,17 +128,17 @@ TEST_F(Mishap, TheStartAndTheResultsArriveThoughTheConnectionWasDead) {
   WaitFor("DanceResultWindow");
 }
 
-TEST_F(Mishap, LeavingWhileOfflineShowsTheReconnectAndAllowsANewRound) {
+TEST_F(FailedRounds, LeavingWhileOfflineShowsTheReconnectAndAllowsANewRound) {
   Create({.password = "alone"});
-  Begin();
+  BeginRound();
   CutLinesUntil("the notice", [&] { return Sees("TaiguDanceWindow/Hud/Top/Offline"); });
   game->LeaveCallBack(true);
   CutLinesUntil("the way to sign in", [&] { return Reaches("ReconnectServerWindow/Board/SignIn"); });
   WaitForRoom();
-  Begin();
+  BeginRound();
 }
 
-TEST_F(Mishap, NotesDestroyedByScriptsDoNotEndTheMatch) {
+TEST_F(FailedRounds, NotesDestroyedByScriptsDoNotEndTheMatch) {
   ExpectErrors("DanceGame.Update");
   constexpr int kDrum = 3, kBubbles = 4;
   for (const int mode : {kDrum, kBubbles}) {

@@ -29,7 +29,7 @@ struct Replaying : Rehearsing {
     Until(
         "the playback", [] { return Room::Replay && Room::Replay->Game && Room::Replay->Game->m_IsReady; },
         60);
-    Watch(Room::Replay->Game.get());
+    RecordJudgements(Room::Replay->Game.get());
     Script::SetGlobal("noteSeen",
                       Callback<void(DanceScore)>([this](DanceScore score) { seen.push_back(score); }));
     Lua(R"(function DanceController:UpdateScore(score)
@@ -50,12 +50,12 @@ struct EveryMode : Replaying, testing::WithParamInterface<int> {
   void Start() {
     Room::StartGameReq(0);
     Until("the count-down", [] { return room().Game && room().Game->m_IsReady; }, 60);
-    Watch(room().Game.get());
+    RecordJudgements(room().Game.get());
   }
   void DanceWithServer(float musicTime) {  // dances while the client receives the server's messages
     Until("the song's progress", [&] { return game->m_MusicTime >= musicTime; }, 120);
   }
-  static int CountObjects() {
+  static int CountMatchObjects() {
     int count = 0;
     for (auto& scene : World::Scenes())
       for (Node* root : scene->Roots())
@@ -161,7 +161,7 @@ TEST_P(EveryMode, TheReplayOfARoundShowsTheSameResults) {
       "the square", [&] { return !Room::CurrentRoom() && (Sees("CommunityWindow") || Sees("HallWindow")); },
       60);
 
-  const InLibrary library{*this};
+  const LibraryTaps library{*this};
   Open("MuseumWindow");
   library.Choose("ToggleMine");
   library.Tap(0);
@@ -249,7 +249,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
     WaitForRoom();
     Seconds(1);
     EXPECT_FALSE(game);
-    EXPECT_EQ(CountObjects(), 0);
+    EXPECT_EQ(CountMatchObjects(), 0);
     EXPECT_FALSE(SoundController::Instance->MusicAudioOrigin()->IsPlaying());
     EXPECT_EQ(Device::framesPerSecond, frames);
     EXPECT_TRUE(Sees("DanceWaitingWindow"));

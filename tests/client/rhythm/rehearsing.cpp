@@ -13,7 +13,7 @@ Rehearsing::Rehearsing() {
                     Callback<void(DanceScore)>([this](DanceScore score) { judged.push_back(score); }));
 }
 
-void Rehearsing::Watch(DanceGame* match) {
+void Rehearsing::RecordJudgements(DanceGame* match) {
   game = match;
   judged.clear();
   Script::Run("local class = " + reflect::ClassInfo::Of(match).name + R"(
@@ -24,7 +24,7 @@ void Rehearsing::Watch(DanceGame* match) {
               "rehearsal");
 }
 
-void Rehearsing::Seat(const Round& round) {
+void Rehearsing::SeatPlayers(const Round& round) {
   auto info = std::make_shared<Qm::PacketRoomInfo>();
   info->gamemode = static_cast<Qm::GAMEMODE>(round.mode);
   info->teammode = round.mode / 100;
@@ -49,7 +49,7 @@ void Rehearsing::Rehearse(const Round& round) {
   Qm::UIManager::OpenWindow("EmptyWindow");
   if (Room::CurrentRoom()) Room::CurrentRoom()->ClearRoles();
   Room::SetCurrentRoom(nullptr);
-  Seat(round);
+  SeatPlayers(round);
   sent.clear();
   if (!round.stage.empty() || !scene.empty()) {
     bool there = false;
@@ -90,7 +90,7 @@ void Rehearsing::Rehearse(const Round& round) {
     end
     room:SelectDanceGameMode())",
               "rehearsal");
-  Watch(Room::CurrentRoom()->Game.get());
+  RecordJudgements(Room::CurrentRoom()->Game.get());
   Until("the count-down", [&] { return game->m_IsReady || !Room::CurrentRoom()->Game; });
 }
 

@@ -26,13 +26,13 @@ struct Rehearsing : InRoom {
   void DanceTo(float musicTime, double frame = 1.0 / 30);  // dances to `musicTime`, or until the match ends
   void DanceToLine(float line, double frame = 1.0 / 60);
   int Count(DanceScore score) const { return static_cast<int>(std::ranges::count(judged, score)); }
-  void Watch(DanceGame* match);  // sets `game`, and records judgements
+  void RecordJudgements(DanceGame* match);  // sets `game`, and records judgements
 
   Ref<DanceGame> game;
   std::vector<DanceScore> judged;
   std::vector<std::string> sent;  // "score 4,4,0 miss", "combo 50", "show 1 ok", "face 2", "end 100", "leave"
 
  private:
-  void Seat(const Round& round);
+  void SeatPlayers(const Round& round);
   std::string scene = "Community";
 };

@@ -24,7 +24,7 @@ constexpr double kAfterTheHug = 5;
 const std::string kButtons = "DanceWaitingWindow/Container/BottomRight/", kBag = "BagWindow/Right/",
                   kGuild = "Night Owls";
 
-struct Figures : InRoom {
+struct AvatarsInRooms : InRoom {
   void Give(int who, std::initializer_list<int> things) {
     server.Do([&] {
       for (int code : things) Server::Bag::Give(server, who, code, 1);
@@ -61,14 +61,26 @@ struct Figures : InRoom {
 };
 
 // An avatar's actions and changes. `Hugs` hugs the next avatar in `kStories`.
-enum class Deed { Nothing, Hugs, Walks, Dances, Waves, Wings, NoWings, Hair, Scooter, NoScooter, Guild };
-using enum Deed;
-struct Story {
+enum class AvatarAction {
+  Nothing,
+  Hugs,
+  Walks,
+  Dances,
+  Waves,
+  Wings,
+  NoWings,
+  Hair,
+  Scooter,
+  NoScooter,
+  Guild
+};
+using enum AvatarAction;
+struct AvatarCase {
   const char* nick;
-  Deed before, first, then;
+  AvatarAction before, first, then;
   const char* shown;
 };
-constexpr Story kStories[] = {
+constexpr AvatarCase kStories[] = {
     {"Ann", Nothing, Hugs, Hair, "daiji001 hair 20105"},
     {"Bea", Nothing, Nothing, Scooter, "ride"},
     {"Cleo", Scooter, Hugs, NoScooter, "daiji001"},
@@ -92,14 +104,14 @@ const char* const kLook = R"(
 
 }  // namespace
 
-TEST_F(Figures, LookTheSameToPlayersWhoEnterLater) {
+TEST_F(AvatarsInRooms, LookTheSameToPlayersWhoEnterLater) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   std::deque<Guest> people;
   for (auto& story : kStories) {
     Join(people.emplace_back(server, story.nick), "x");
     Give(people.back().usersn, {kScooter, kWings, kHair});
   }
-  auto act = [&](std::size_t who, Deed deed) {
+  auto act = [&](std::size_t who, AvatarAction deed) {
     Guest& she = people[who];
     auto gesture = [&](int action) {
       she.Send<CS_PacketRoomSnsActionReq>([&](auto& request) { request.action = action; });
@@ -132,7 +144,7 @@ TEST_F(Figures, LookTheSameToPlayersWhoEnterLater) {
         return FoundGuild(she);
     }
   };
-  for (auto part : {&Story::before, &Story::first, &Story::then}) {
+  for (auto part : {&AvatarCase::before, &AvatarCase::first, &AvatarCase::then}) {
     for (std::size_t i = 0; i < people.size(); ++i) act(i, kStories[i].*part);
     Seconds(1);
   }
@@ -152,7 +164,7 @@ TEST_F(Figures, LookTheSameToPlayersWhoEnterLater) {
   for (auto& [look, here] : seen) EXPECT_EQ(here, mika.Lua(look));
 }
 
-TEST_F(Figures, HoverUntilTheirRentedWingsExpire) {
+TEST_F(AvatarsInRooms, HoverUntilTheirRentedWingsExpire) {
   Create({.password = "x"});
   ChooseInBag("Wings");
   Until("the wings", [&] { return me().Data()->CanFly(); });
@@ -165,7 +177,7 @@ TEST_F(Figures, HoverUntilTheirRentedWingsExpire) {
   Until("her on the ground", [&] { return me().IsPlayingAnim("daiji001"); }, 6);
 }
 
-TEST_F(Figures, MountARideChosenDuringAHugOnlyAfterIt) {
+TEST_F(AvatarsInRooms, MountARideChosenDuringAHugOnlyAfterIt) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -181,7 +193,7 @@ TEST_F(Figures, MountARideChosenDuringAHugOnlyAfterIt) {
   EXPECT_TRUE(me().IsPlayingAnim("ride"));
 }
 
-TEST_F(Figures, ShowANewTeamDuringAHug) {
+TEST_F(AvatarsInRooms, ShowANewTeamDuringAHug) {
   Create({.mode = 1, .teams = 1, .password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -194,7 +206,7 @@ TEST_F(Figures, ShowANewTeamDuringAHug) {
   Until("her new team", [&] { return halo() == "fx_guanghuan_hong"; }, 2);
 }
 
-TEST_F(Figures, KeepTheirKaraokePlacesAfterAHug) {
+TEST_F(AvatarsInRooms, KeepTheirKaraokePlacesAfterAHug) {
   Client::Send<CS_PacketRoomCreateReq>([](auto& request) {
     request.roomname = "Song after song", request.passwd = "x", request.stage = 3;
     request.roomkind = ROOMKIND::ROOMKIND_KTV, request.gamemode = GAMEMODE::SINGLE_GAMEMODE_KSONG;
@@ -219,7 +231,7 @@ TEST_F(Figures, KeepTheirKaraokePlacesAfterAHug) {
 }
 
 // The connection breaks before the answer to the "Dance" button.
-TEST_F(Figures, JoinTheDancersDespiteADisconnect) {
+TEST_F(AvatarsInRooms, JoinTheDancersDespiteADisconnect) {
   Create({.password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -232,7 +244,7 @@ TEST_F(Figures, JoinTheDancersDespiteADisconnect) {
   EXPECT_TRUE(ada.Heard<CS_PacketRoomWalkRes>().empty()) << "he stands on his pad for all";
 }
 
-TEST_F(Figures, GetOffBesideTheRideDespiteADisconnect) {
+TEST_F(AvatarsInRooms, GetOffBesideTheRideDespiteADisconnect) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -256,7 +268,7 @@ TEST_F(Figures, GetOffBesideTheRideDespiteADisconnect) {
   EXPECT_LT(glm::distance(me().GetPosition() * Vector3(1, 0, 1), PlaceOf(usersn, ada)), 0.1f);
 }
 
-TEST_F(Figures, GetOffBesideARideThatHasNeverMoved) {
+TEST_F(AvatarsInRooms, GetOffBesideARideThatHasNeverMoved) {
   Create({.kind = ROOMKIND::ROOMKIND_SNS, .password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -273,7 +285,7 @@ TEST_F(Figures, GetOffBesideARideThatHasNeverMoved) {
   EXPECT_LT(glm::distance(here, PlaceOf(ada.usersn, ada)), 0.1f);
 }
 
-TEST_F(Figures, ShowAGuildFoundedDuringTheRound) {
+TEST_F(AvatarsInRooms, ShowAGuildFoundedDuringTheRound) {
   Create({.password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");
@@ -289,7 +301,7 @@ TEST_F(Figures, ShowAGuildFoundedDuringTheRound) {
 }
 
 // The other players are already back in the waiting room.
-TEST_F(Figures, KeepTheirPosesOnTheResults) {
+TEST_F(AvatarsInRooms, KeepTheirPosesOnTheResults) {
   Create({.password = "x"});
   Guest ada(server, "Ada");
   Join(ada, "x");

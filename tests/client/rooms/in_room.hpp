@@ -60,18 +60,18 @@ struct InRoom : Playing {
   // True if any line of the room's chat is `line`, apart from its colours.
   static bool ChatShows(const std::string& line) {
     return std::ranges::any_of(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
-                               [&](auto& each) { return WithoutTags(each->content) == line; });
+                               [&](auto& each) { return RemoveTags(each->content) == line; });
   }
   bool ShowsTip(const std::string& tip) {
     const std::string path = "/TopUI/Tips/Tip(Clone)";
-    return Sees(path) && WithoutTags(Text(path)) == tip;
+    return Sees(path) && RemoveTags(Text(path)) == tip;
   }
-  static std::string WithoutTags(const std::string& text) {
+  static std::string RemoveTags(const std::string& text) {
     return std::regex_replace(text, std::regex(R"(\[.*?\])"), "");
   }
   // Simulates a server message.
   template <class Push>
-  static void Hear(std::function<void(Push&)> fill = nullptr) {
+  static void ReceivePush(std::function<void(Push&)> fill = nullptr) {
     auto push = Message::New<Push>();
     if (fill) fill(*push);
     Client::Dispatcher().Dispatch(Push::kFamily, Push::kMessage, Bytes(push->Encode()));

@@ -15,7 +15,7 @@ TEST(LadderBar, GrowsWithTheLeadUpToNinetyFivePercent) {
         << red << ":" << blue;
 }
 
-TEST_F(Playing, ATickFiresTheGivenNumberOfTimes) {
+TEST_F(Playing, ATimerOfTheLadderFiresTheGivenNumberOfTimes) {
   Lua("fires = 0; tick = DanceGame1v1Window.Tick(1, function() fires = fires + 1 end, 3)");
   Seconds(2.5);
   EXPECT_TRUE(Lua("return tick:update() and tick:update() and not tick:update()").To<bool>());

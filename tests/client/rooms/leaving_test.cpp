@@ -20,7 +20,7 @@ struct Leaving : AtKaraoke {
     mika.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(
         [](auto& request) { request.roomname = "Practice with Mika"; });
   }
-  void GoWithMika() {
+  void FollowMika() {
     GameNetHandler::Instance().GoToPlayerRoom({mika.usersn});
     WaitFor("DanceWaitingWindow");
   }
@@ -54,7 +54,7 @@ TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
   Tap("CommunityWindow/TopRight/Lucky");
   Until("the price", [&] { return Sees(reels + "BtnChou") && Text(reels + "BtnChou/cost") == "40"; });
   Tap(reels + "BtnChou");
-  GoWithMika();
+  FollowMika();
   CloseRewardAndLeave("reels");
 
   Tap("CommunityWindow/TopRight/Lucky");
@@ -62,21 +62,21 @@ TEST_F(Leaving, PrizesOfUnfinishedGamesShowAfterJoiningAFriend) {
   Until("the prizes",
         [&] { return Sees(draw) && WaitFor(draw)->Get<Sprite>()->SpriteName() != "button_off"; });
   Tap(draw);
-  GoWithMika();
+  FollowMika();
   CloseRewardAndLeave("lights");
 
   Open("WaWaJiWindow");
   ClawPlayer::AimAt(*this, 1);
   Tap("WaWaJiWindow/BottomRight/Grab");
   Seconds(6);  // until the claw carries the toy
-  GoWithMika();
+  FollowMika();
   CloseRewardAndLeave("claw");
 }
 
 TEST_F(Leaving, LeavingASilentStudioStartsTheMusicAgain) {
   EnterFirstRoom("Anchors", kStudio);
   Until("silence", [] { return !SoundController::Instance->BgAudio()->IsPlaying(); });
-  GoWithMika();
+  FollowMika();
   Until("music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
 }
 
@@ -171,7 +171,7 @@ TEST_F(Leaving, LevelUpsDuringADanceAreShownTogetherAfterIt) {
 TEST_F(Leaving, NoLateWindowCoversADance) {
   Create({.password = "alone"});
   {
-    const HeldNews lateLine(*this);
+    const HeldServerMessages lateLine(*this);
     Tap("DanceWaitingWindow/Container/BottomRight/Begin");
     Tap("/TopUI/Riches/Riches/Heart");
   }

@@ -109,7 +109,7 @@ TEST_F(ResultScreens, CloseAfterTenSecondsAndThenShowTheGifts) {
   stranger->usersn = 123456;
   room().ShowResults(records);
   EXPECT_EQ(Window()._items.size(), 1u);
-  Hear<Qm::CS_PacketRoomMasterCloseRes>();  // this message only affects watchers
+  ReceivePush<Qm::CS_PacketRoomMasterCloseRes>();  // this message only affects watchers
   WaitFor(kResults + "Buttons/Count");
   EXPECT_EQ(Text(kResults + "Buttons/Count"), "10");
   Seconds(10.5);
@@ -119,7 +119,7 @@ TEST_F(ResultScreens, CloseAfterTenSecondsAndThenShowTheGifts) {
   WaitForRoom();
   Until("the way", [this] { return !Sees("/TopUI/Loading/Picture"); });
   Frames(1, 0.6);  // simulates a slow first frame of the scene
-  EXPECT_FALSE(SecondTaps::WouldTapCount(PointOf(World::Find(kBegin))))
+  EXPECT_FALSE(SecondTaps::WouldTapBeAccepted(PointOf(World::Find(kBegin))))
       << "a tap that comes late was meant for OK";
   Input::PostKey(Key::Escape);
   Seconds(0.2);
@@ -151,7 +151,7 @@ TEST_F(ResultScreens, OfWatchersCloseWhenTheMasterCloses) {
   Shot("result_watched");
   EXPECT_TRUE(Sees(kResults + "Buttons/Save")) << "a friend's dance may be kept";
   EXPECT_FALSE(Sees(kResults + "Buttons/Share"));
-  Hear<Qm::CS_PacketRoomMasterCloseRes>();
+  ReceivePush<Qm::CS_PacketRoomMasterCloseRes>();
   EXPECT_FALSE(Qm::UIManager::GetWindow("DanceResultWindow"));
 }
 
@@ -180,7 +180,7 @@ TEST_F(ResultScreens, OfCouplesCountAPlayerWhoHasLeft) {
   WaitForCompany();
   auto records = Ranking();
   for (auto& record : records) record->score = 100;
-  Hear<Qm::CS_PacketRoomLeaveNoticeRes>([](auto& notice) { notice.slot = 1; });
+  ReceivePush<Qm::CS_PacketRoomLeaveNoticeRes>([](auto& notice) { notice.slot = 1; });
   room().ShowResults(records);
   EXPECT_TRUE(Sees("DanceResultTeamWindow/TeamRed/Couple"));
   EXPECT_EQ(WaitFor("DanceResultTeamWindow/TeamBlue/SpriteWin")->Get<Sprite>()->SpriteName(), "draw");

@@ -20,7 +20,7 @@ struct RoundFlow : InRoom {
     Until("everybody on the stage",
           [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
   }
-  void JoinReady(Guest& guest) {
+  void JoinAndGetReady(Guest& guest) {
     Join(guest, "sesame");
     guest.Send<CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
     Until("the guest", [] { return room().AllPlayerReady(); });
@@ -59,7 +59,7 @@ TEST_F(RoundFlow, AMasterStaysAfterAbortingARoundOnlyWhenAlone) {
   EXPECT_FALSE(Room::IsGaming());
 
   Guest ada(server, "Ada");
-  JoinReady(ada);
+  JoinAndGetReady(ada);
   ada.Heard<CS_PacketGameStartRes>();
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   WaitFor("TaiguDanceWindow");
@@ -71,7 +71,7 @@ TEST_F(RoundFlow, AMasterStaysAfterAbortingARoundOnlyWhenAlone) {
 TEST_F(RoundFlow, DancersStandOnTheStageFloorDuringARound) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
-  JoinReady(ada);
+  JoinAndGetReady(ada);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   WaitFor("TaiguDanceWindow");
   Shot("on_the_floor");
@@ -101,7 +101,7 @@ TEST_F(RoundFlow, ARoundSurvivesADisconnectAndEndsInTheRoom) {
 TEST_F(RoundFlow, ARoundStartsDespiteADisconnectWhileLoading) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
-  JoinReady(ada);
+  JoinAndGetReady(ada);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   Until("the start", [] { return Room::IsGaming(); });
   server.CutLines();
@@ -213,7 +213,7 @@ TEST_F(InRoom, ClosingAWindowReopenedInARoomReturnsToTheRoom) {
 TEST_F(RoundFlow, AFailedStageDownloadRemovesThePlayerFromTheRoom) {
   Guest ada(server, "Ada");
   Create({.password = "sesame"});
-  JoinReady(ada);
+  JoinAndGetReady(ada);
   Lua(kNoPlaceComes);
   Tap("DanceWaitingWindow/Container/BottomRight/Begin");
   WaitFor("HallWindow");  // leaving a dance room leads to its hall

@@ -35,18 +35,18 @@ struct SingingRoom : InRoom {
 }  // namespace
 
 TEST_F(SingingRoom, SeatsAndQueueFollowTheServerAndTheFirstSongDownloads) {
-  Hear<CS_PacketRoomSetPosRes>([](auto& push) { push.slot = 1, push.pos = EPOS::E_THIRD; });
+  ReceivePush<CS_PacketRoomSetPosRes>([](auto& push) { push.slot = 1, push.pos = EPOS::E_THIRD; });
   EXPECT_EQ(room().GetKtvIndex(1), 2);
-  Hear<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 1; });
+  ReceivePush<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 1; });
   EXPECT_EQ(room().RoomInfo->ktvpos, (std::vector{1, 255, 255, 254}));
 
   auto& songs = MusicManager::Instance();
   const int song = static_cast<int>(songs.AllSingSongs().back()->ID());
-  Hear<CS_PacketRoomSonglistRes>(
+  ReceivePush<CS_PacketRoomSonglistRes>(
       [&](auto& push) { push.usersn = {usersn, kAda, kAda}, push.musicid = {song, 2}; });
   for (int next : {10000, 3})
-    Hear<CS_PacketRoomSelectSongRes>([&](auto& push) { push.usersn = kAda, push.song = next; });
-  Hear<CS_PacketRoomDeleteSongRes>([](auto& push) { push.usersn = kAda; });
+    ReceivePush<CS_PacketRoomSelectSongRes>([&](auto& push) { push.usersn = kAda, push.song = next; });
+  ReceivePush<CS_PacketRoomDeleteSongRes>([](auto& push) { push.usersn = kAda; });
   EXPECT_EQ(room().Songs, (std::vector{song, 3}));
   EXPECT_EQ(room().downloadSong, song);
   Until("the end of the download", [&] { return room().downloadSong == 0; });

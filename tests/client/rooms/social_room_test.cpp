@@ -50,7 +50,7 @@ struct SocialRoom : InRoom {
   static int CodeOf(const std::string& model) {
     return Script::Run("return Wardrobe.CodeOf '" + model + "'", "test").To<int>();
   }
-  void Choose(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
+  void ChooseMenuEntry(int entry) { Tap(Format("PopupMenuWindow/Container/BL/BG/Grid/btn_{0:00}", entry)); }
 
   // Starts beside the seat, as the way through the town is long.
   void SitOn(const char* name) {
@@ -63,7 +63,7 @@ struct SocialRoom : InRoom {
       return me().node->Parent() == seat || me().IsPlayingAnim("youyong_01") || Sees("WaWaJiWindow");
     });
   }
-  int Owns(int who, int code) {
+  int CountOwned(int who, int code) {
     int pieces = 0;
     server.Do([&] {
       if (auto* owned = Server::Bag::Find(server, who, code)) pieces = owned->itemcnt;
@@ -411,7 +411,7 @@ TEST_F(SocialRoom, AHugEndsWhereItBegan) {
   Until("the hug", [&] { return me().frozen() && other().IsPlayingAnim("hug_right"); });
   Seconds(1.5);
   Shot("hug");
-  Hear<CS_PacketRoomActionRes>(
+  ReceivePush<CS_PacketRoomActionRes>(
       [&](auto& push) { push.itemcode = 23501, push.sourcesn = usersn, push.targetsn = ada.usersn; });
   Seconds(4.2);
   EXPECT_FALSE(me().frozen() || other().frozen());
@@ -448,7 +448,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Tap(kWindow + "TopRight/ButtonPlayers");
   Tap(kWindow + "TopRight/PlayersContainer/BG/Scroll View/Grid/player_1_01");
   Shot("ride_menu");
-  Choose(3);
+  ChooseMenuEntry(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
   for (bool on : {true, false}) {  // Juno's own scooter is hidden
@@ -471,7 +471,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   Tap(Vector2(CameraControl::Instance->MainCamera()->WorldToScreen(other().node->ToWorld({0, 0.8f, 0}))));
   Seconds(0.5);
   Shot("ride_at_the_figure");
-  Choose(3);
+  ChooseMenuEntry(3);
   Until("the second ride", [&] { return me().player->driversn == ada.usersn; });
   Wear(ada.usersn, kScooter, false);
   Until("its end", [&] { return me().player->driversn == 0; });
@@ -615,7 +615,7 @@ TEST_F(SocialRoom, EachPlayerCanCatchOneTumblerForAPresent) {
   for (int index : {-1, 99, 0, 0, 1}) adaTries(index);
   Until("Ada's catch", [&] { return !first->IsActive(); });
   EXPECT_TRUE(second->IsActive()) << "one each";
-  EXPECT_EQ(Owns(ada.usersn, kIceCream), 1);
+  EXPECT_EQ(CountOwned(ada.usersn, kIceCream), 1);
   EXPECT_TRUE(ChatShows("Ada has caught a roly-poly."));
 
   auto tap = [&](Node* tumbler) {
@@ -628,7 +628,7 @@ TEST_F(SocialRoom, EachPlayerCanCatchOneTumblerForAPresent) {
   WaitFor("CommonRewardWindow");
   Shot("tumbler_caught");
   Tap("CommonRewardWindow/Board/Ok");
-  EXPECT_EQ(Owns(usersn, kIceCream), 1);
+  EXPECT_EQ(CountOwned(usersn, kIceCream), 1);
   Seconds(1);
   tap(third);
   EXPECT_TRUE(ShowsTip("You have one. Leave the others theirs!"));
@@ -663,25 +663,25 @@ TEST_F(SocialRoom, PaidMatchesAndTorchesLaunchFireworksForAll) {
     });
     Seconds(0.3);
   };
-  const int roses = Owns(usersn, kRose);
+  const int roses = CountOwned(usersn, kRose);
   setGold(kPrice);
   Tap(kWindow + "BottomRight/Fireworks");
   Seconds(0.5);
   Shot("matches");
-  Choose(0);
+  ChooseMenuEntry(0);
   Until("the rockets", [] { return ChatShows("Juno lights fireworks!"); });
   for (int i = 0; i < 3; ++i) {
     Seconds(0.6);
     Shot("fireworks");
   }
-  EXPECT_EQ(Owns(usersn, kRose), roses + 1);
+  EXPECT_EQ(CountOwned(usersn, kRose), roses + 1);
   EXPECT_EQ(ada.Heard<CS_PacketFireReq>().size(), 1u);
 
   Tap(kWindow + "BottomRight/Fireworks");
-  Choose(0);
+  ChooseMenuEntry(0);
   Until("the refusal", [&] { return ShowsTip("You cannot pay for this yet."); });
   EXPECT_TRUE(ada.Heard<CS_PacketFireReq>().empty());
-  EXPECT_EQ(Owns(usersn, kRose), roses + 1);
+  EXPECT_EQ(CountOwned(usersn, kRose), roses + 1);
 
   server.Do([&] { Server::Bag::Give(server, usersn, kTorch, 1); });
   Until("the torch", [] { return BagDataManager::Instance().CheckHasItem(kTorch); });
@@ -699,7 +699,7 @@ TEST_F(SocialRoom, PaidMatchesAndTorchesLaunchFireworksForAll) {
   WaitFor(kWindow + "BottomRight/Fireworks");
   Seconds(2.5);
   Shot("great_fireworks");
-  EXPECT_EQ(Owns(usersn, kTorch), 0);
+  EXPECT_EQ(CountOwned(usersn, kTorch), 0);
 }
 
 TEST_F(InRoom, NothingHidesThePlayerAfterEnteringASocialRoom) {
@@ -773,7 +773,7 @@ TEST_F(SocialRoom, NamesDoNotOverlapTheButtons) {
   Seconds(0.5);
   Shot("name_at_the_buttons");
   EXPECT_TRUE(name.panel->GetAlpha() == 0 ||
-              !FreePlaces::Meet(name.nameLabel->BoundsIn(nullptr), button.BoundsIn(nullptr)));
+              !FreePlaces::DoOverlap(name.nameLabel->BoundsIn(nullptr), button.BoundsIn(nullptr)));
 }
 
 TEST_F(SocialRoom, PlayersWalkToAMovingHorseAndDismountWhereItIsNow) {

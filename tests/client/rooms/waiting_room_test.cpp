@@ -23,7 +23,7 @@ const std::string kYes = "MessageBoxWindow/Mask/Background/OK";
 
 struct WaitingRoom : InRoom {
   // Juno enters Ada's room as a guest.
-  void Visit(Guest& ada) {
+  void EnterRoomOf(Guest& ada) {
     auto fill = [](auto& request) {
       request.roomname = "Ada's", request.passwd = "sesame", request.musicid = 20021;
     };
@@ -32,7 +32,7 @@ struct WaitingRoom : InRoom {
     WaitForRoom();
   }
   // Moves Juno to the watchers, as the server does if the others wait for her.
-  void MakesWay() {
+  void MoveToWatchers() {
     server.Do([this] {
       auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
       Server::Rooms::Move(hers, hers.SlotOf(usersn), *hers.FreeWatcherSlot(), true);
@@ -142,7 +142,7 @@ TEST_F(WaitingRoom, ALateKickSparesANewPlayerInTheSlot) {
   Tap(Format("{0}player_1_{1:00}/ButtonKick", kCells, seat));
   WaitFor(kYes);
   {
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     ben.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
     cleo.Ask<CS_PacketRoomEnterRes, CS_PacketRoomEtnerReq>(
         [&](auto& request) { request.roomno = number, request.passwd = "sesame"; });
@@ -156,7 +156,7 @@ TEST_F(WaitingRoom, ALateKickSparesANewPlayerInTheSlot) {
 
 TEST_F(WaitingRoom, AGuestCanGetReadyWatchWalkAndBeKicked) {
   Guest ada(server, "Ada"), ben(server, "Ben");
-  Visit(ada);
+  EnterRoomOf(ada);
   Join(ben, "sesame");
   for (auto [slot, operation] : {std::pair(2, 2), std::pair(3, 1)})  // Ada removes Ben, and closes a slot
     ada.Send<CS_PacketOperateSlotReq>(
@@ -273,7 +273,7 @@ TEST_F(WaitingRoom, ATapOutsideAMenuOnlyClosesIt) {
 
 TEST_F(WaitingRoom, NoDancerStandsBehindTheStickOnAnyScreenSize) {
   Guest ada(server, "Ada");
-  Visit(ada);
+  EnterRoomOf(ada);
   auto expectFree = [&](const std::string& when) {
     Shot(when);
     const Vector3 arm = room().GetRole(ada.usersn)->node->ToWorld({0.15f, 0.7f, 0});  // near the joystick
@@ -329,18 +329,18 @@ TEST_F(WaitingRoom, MessagesWithInvalidNumbersAreDropped) {
   ExpectErrors("is dropped");
   const std::string before = room().Players[0]->Encode();
   for (int slot : {-1, 99}) {
-    Hear<CS_PacketRoomReadyRes>([&](auto& push) { push.slot = slot, push.ready = true; });
-    Hear<CS_PacketChangeMasterRes>([&](auto& push) { push.slot = slot; });
-    Hear<CS_PacketOperateSlotRes>([&](auto& push) { push.slot = slot, push.operate = 2; });
-    Hear<CS_PacketRoomLeaveNoticeRes>([&](auto& push) { push.slot = slot; });
-    Hear<CS_PacketEnterAudienceSlotRes>([&](auto& push) { push.oldslot = 0, push.newslot = slot; });
-    Hear<CS_PacketEnterRoomNoticeRes>([&](auto& push) {
+    ReceivePush<CS_PacketRoomReadyRes>([&](auto& push) { push.slot = slot, push.ready = true; });
+    ReceivePush<CS_PacketChangeMasterRes>([&](auto& push) { push.slot = slot; });
+    ReceivePush<CS_PacketOperateSlotRes>([&](auto& push) { push.slot = slot, push.operate = 2; });
+    ReceivePush<CS_PacketRoomLeaveNoticeRes>([&](auto& push) { push.slot = slot; });
+    ReceivePush<CS_PacketEnterAudienceSlotRes>([&](auto& push) { push.oldslot = 0, push.newslot = slot; });
+    ReceivePush<CS_PacketEnterRoomNoticeRes>([&](auto& push) {
       push.userinfo = Message::Copy(*room().Players[0]);
       push.userinfo->teamidx = static_cast<TEAMIDX>(slot);
     });
-    Hear<CS_PacketChangeTeamRes>([&](auto& push) { push.team = static_cast<TEAMIDX>(slot); });
+    ReceivePush<CS_PacketChangeTeamRes>([&](auto& push) { push.team = static_cast<TEAMIDX>(slot); });
   }
-  Hear<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 3; });  // slot 3 is empty
+  ReceivePush<CS_PacketChangeMasterRes>([](auto& push) { push.slot = 3; });  // slot 3 is empty
   EXPECT_EQ(room().Players[0]->Encode(), before);
   EXPECT_EQ(room().RoomInfo->mastersn, usersn);
 }
@@ -538,7 +538,7 @@ TEST_F(WaitingRoom, TheMastersChosenSongSurvivesADisconnect) {
 
 TEST_F(WaitingRoom, AWatcherStaysAWatcherAfterReconnecting) {
   Guest ada(server, "Ada");
-  Visit(ada);
+  EnterRoomOf(ada);
   Tap(kButtons + "Watch");
   WaitFor(kButtons + "Enter");
   server.CutLines();
@@ -549,7 +549,7 @@ TEST_F(WaitingRoom, AWatcherStaysAWatcherAfterReconnecting) {
 
 TEST_F(WaitingRoom, MovingAnIdlePlayerToTheWatchersIsExplainedAtTheNextTap) {
   Guest ada(server, "Ada");
-  Visit(ada);
+  EnterRoomOf(ada);
   for (bool isLineDead : {false, true}) {
     SCOPED_TRACE(isLineDead);
     const std::string why = isLineDead
@@ -558,7 +558,7 @@ TEST_F(WaitingRoom, MovingAnIdlePlayerToTheWatchersIsExplainedAtTheNextTap) {
     Until("no other tip", [&] { return !ShowsTip(why); });
     Time::Turn(60);
     if (isLineDead) server.Do([&] { server.between = [](auto&, auto&) {}; });
-    MakesWay();
+    MoveToWatchers();
     server.Do([&] { server.between = nullptr; });
     if (isLineDead) server.CutLines();
     WaitFor(kButtons + "Enter");
@@ -572,10 +572,10 @@ TEST_F(WaitingRoom, MovingAnIdlePlayerToTheWatchersIsExplainedAtTheNextTap) {
 
 TEST_F(WaitingRoom, GettingReadyOverridesASimultaneousMoveToTheWatchers) {
   Guest ada(server, "Ada");
-  Visit(ada);
+  EnterRoomOf(ada);
   {
-    const HeldNews late(*this);
-    MakesWay();
+    const HeldServerMessages late(*this);
+    MoveToWatchers();
     Tap(kButtons + "Ready");
   }
   WaitFor(kButtons + "Cancel");
@@ -596,7 +596,7 @@ TEST_F(WaitingRoom, AWatcherChoosingATeamIsToldToJoinTheDancersFirst) {
 
 TEST_F(WaitingRoom, AMessageExplainsWhyAnIdleGuestWasRemoved) {
   Guest ada(server, "Ada");
-  Visit(ada);
+  EnterRoomOf(ada);
   server.Do([&] {
     auto& hers = *Server::Rooms::FindByPlayer(server, usersn);
     Server::Rooms::Kick(hers, hers.SlotOf(usersn));

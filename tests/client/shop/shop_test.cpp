@@ -21,7 +21,7 @@ using namespace Qm;
 
 TEST_F(Shopping, TheTryOnFigureNeverShowsTwoHairstyles) {
   std::ptrdiff_t most = 0;
-  const EachPicture look([&] {
+  const FrameWatcher look([&] {
     const auto hairs =
         std::ranges::count(RoleManager::Instance().Extra()->Body()->Children(), "Hair", &Node::name);
     most = std::max(most, hairs);
@@ -49,7 +49,7 @@ TEST_F(Shopping, TryingOnClothesDoesNotChangeThePlayersLook) {
   Tap(PointOf(WaitFor(kShop + "Undo")));  // a tap beside the cart's board closes it
   Until("the shop alone", [&] { return !Sees("CartSaveWindow"); });
   TryOn(2);
-  Pick(0);
+  AddToCart(0);
   Tap("ShopWindow/TopLeft/Back");
   WaitFor(kYes);
   EXPECT_TRUE(Sees("ShopWindow/Figure/Still")) << "the figure stays behind the question";
@@ -81,14 +81,14 @@ TEST_F(Shopping, ClothesBoughtWhileTriedOnStayOn) {
   Shot("tried_on");
   Tap(kShop + "Cart");  // shows the look instead, as the cart is still empty
   Tap(kLook + "Close");
-  Pick(0);
+  AddToCart(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   Until("it is worn", [&] { return wears(first); });
   EXPECT_TRUE(RoleManager::Instance().Cart->SaveItems.empty());
 
   Seconds(1);
-  const int second = Pick(1);
+  const int second = AddToCart(1);
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   Until("the other", [&] { return Owns(second); });
@@ -123,7 +123,7 @@ TEST_F(Shopping, TheShopCanSearchRequestGiftsAndSellSeveralAtOnce) {
   Until("a banner", [&] { return lamp.Visible(); });
   Tap(PointOf(lamp.closebtn.get()));
   EXPECT_FALSE(lamp.Visible());
-  Pick(0);
+  AddToCart(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Ask");
   ChooseFriend("AskForGift", ada.usersn);
@@ -142,8 +142,8 @@ TEST_F(Shopping, TheShopCanSearchRequestGiftsAndSellSeveralAtOnce) {
     Shot(tab);
   }
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 1000); });
-  const int thing = Pick(0);
-  Pick(0);
+  const int thing = AddToCart(0);
+  AddToCart(0);
   Tap(kShop + "Cart");
   Tap(Format("{0}Lines/View/Grid/{1}/Pieces/More", kCart, thing));
   Tap(kCart + "Pay");
@@ -153,7 +153,7 @@ TEST_F(Shopping, TheShopCanSearchRequestGiftsAndSellSeveralAtOnce) {
 TEST_F(Shopping, ALostGiftRequestStillReachesOnlyTheChosenFriend) {
   Guest ada(server, "Ada"), bo(server, "Bo");
   for (int other : {ada.usersn, bo.usersn}) FollowPlayer(other);
-  Pick(0);
+  AddToCart(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Ask");
   ChooseFriend("AskForGift", ada.usersn);
@@ -177,7 +177,7 @@ TEST_F(Shopping, ACouponReducesTheDiamondPrice) {
   });
   Until("the coupon", [] { return Owns(kCoupon); });
   const int diamonds = Me().Diamond;
-  const int picked = Pick(1);
+  const int picked = AddToCart(1);
   const std::string charm =
       Shelves().loopSrollView->itemsList[1]->itemObj->Need<ShopItemInfo>()->MeiliLab->Text();
   RoleManager::Instance().Cart->AddCartItem(kParade);
@@ -206,7 +206,7 @@ TEST_F(Shopping, ACouponReducesTheDiamondPrice) {
 }
 
 TEST_F(Shopping, TheBoutiqueMarksClothesThatAreTriedOn) {
-  GoTo("Boutique");
+  GoToShop("Boutique");
   const auto& cells = Shelves().fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>()->itemsList;
   EXPECT_LT(cells.size(), 20u) << "the others come into being when they are looked for";
   const auto& offered = Shelves()._ShopFineItemInfos;
@@ -256,8 +256,8 @@ TEST_F(Shopping, EverySpecialShopSellsAnItem) {
     for (auto& path : taps) Tap(path);
     Until("one thing more", [&] { return BagDataManager::Instance().Size() > before; });
   };
-  GoTo("Boutique");
-  GoTo("Sale");
+  GoToShop("Boutique");
+  GoToShop("Sale");
   const std::string flash = kShop + "Sale/View/Grid/Offer1/";
   Tap(flash + "Buttons/Buy");
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
@@ -270,7 +270,7 @@ TEST_F(Shopping, EverySpecialShopSellsAnItem) {
       offers += offer->IsActive() && offer->Need(coin)->IsActive();
     return offers;
   };
-  GoTo("MysteryShopWindow");
+  GoToShop("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Lua("GlobalConfig.values.REFRESH_COST = 150");
   Tap(page + "BtnRefresh");
@@ -290,7 +290,7 @@ TEST_F(Shopping, EverySpecialShopSellsAnItem) {
   WaitFor(offer + "/sellOver");
   Tap("MysteryShopWindow/Mask/TopLeft/Return");
 
-  GoTo("PartyDanceShopWindow");
+  GoToShop("PartyDanceShopWindow");
   Until("the party's offers", [&] { return takes("PartyDanceShopWindow", "PartyCoinIcon") == 8; });
   Tap("PartyDanceShopWindow/Mask/Riches/Riches/PartyCoin/Button");
   Seconds(0.4);
@@ -301,7 +301,7 @@ TEST_F(Shopping, EverySpecialShopSellsAnItem) {
   Tap("MessageBoxWindow/Mask/Background/Cancel");
   Tap("PartyDanceShopWindow/Mask/TopLeft/Return");
 
-  GoTo("ConstellationShopWindow");
+  GoToShop("ConstellationShopWindow");
   const std::string sign = "ConstellationShopWindow/Right/Page/Grid/Offer1";
   const auto worn = Me().Avatar;
   Tap(sign);
@@ -314,7 +314,7 @@ TEST_F(Shopping, EverySpecialShopSellsAnItem) {
   Until("a dearer draw", [&] { return Text("ConstellationShopWindow/Right/Redraw/Cost") == "4"; });
   Tap("ConstellationShopWindow/TopLeft/Back");
 
-  GoTo("LotteryShopWindow");
+  GoToShop("LotteryShopWindow");
   Tap("LotteryShopWindow/Page/Grid/101/Buy");
   Tap(kYes);
   Until("fewer points", [&] { return Text("LotteryShopWindow/Page/Points") == "7"; });
@@ -332,7 +332,7 @@ void PassMidnight(Player& game) {
 }  // namespace
 
 TEST_F(Shopping, AnOpenShopRestoresItsDrawsAtMidnight) {
-  GoTo("MysteryShopWindow");
+  GoToShop("MysteryShopWindow");
   const std::string page = "MysteryShopWindow/Mask/BottomRight/Background/";
   Tap(page + "BtnRefresh");
   Tap(kYes);
@@ -346,7 +346,7 @@ TEST_F(Shopping, ADrawConfirmedAfterMidnightCostsNothing) {
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   for (const std::string button :
        {"MysteryShopWindow/Mask/BottomRight/Background/BtnRefresh", "ConstellationShopWindow/Right/Redraw"}) {
-    GoTo(button.substr(0, button.find('/')));
+    GoToShop(button.substr(0, button.find('/')));
     const auto before = std::pair(Me().Gold, Me().Diamond);
     Tap(button);
     WaitFor(kYes);
@@ -361,7 +361,7 @@ TEST_F(Shopping, ADrawConfirmedAfterMidnightCostsNothing) {
 TEST_F(Shopping, GivingAnExpiredSaleOfferClosesTheGiftForm) {
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
-  GoTo("Sale");
+  GoToShop("Sale");
   Seconds(kLooksEvery);
   Tap(kShop + "Sale/View/Grid/Offer1/Buttons/Gift");
   ChooseFriend("GiftGiving", ada.usersn);
@@ -374,7 +374,7 @@ TEST_F(Shopping, GivingAnExpiredSaleOfferClosesTheGiftForm) {
 TEST_F(Shopping, ATapOnAnEndingOfferDoesNotBuyTheNextOne) {
   Guest ada(server, "Ada");
   const auto offers = ada.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo;
-  GoTo("Sale");
+  GoToShop("Sale");
   const std::string first = kShop + "Sale/View/Grid/Offer1";
   auto shown = [&] { return WaitFor(first)->Get<ShopSaleItemInfo>()->_ShopData->id; };
   const int ending = shown();
@@ -402,7 +402,7 @@ TEST_F(Shopping, ItemTipsOpenAndAFlashOfferCanBeGiven) {
 
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
-  GoTo("Sale");
+  GoToShop("Sale");
   Tap(kShop + "Sale/View/Grid/Offer1/Buttons/Gift");
   ChooseFriend("GiftGiving", ada.usersn);
   Tap("GiftGiving/Mask/BtnOk");
@@ -414,7 +414,7 @@ TEST_F(Shopping, AfterReconnectingASaleOfferReportsItsPayment) {
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 5'000); });
-  GoTo("Sale");
+  GoToShop("Sale");
   const std::string offer = kShop + "Sale/View/Grid/Offer1/Buttons/";
   auto losesLine = [&](const std::string& button) {
     server.Do([&] { server.between = [](auto&, auto&) {}; });
@@ -497,7 +497,7 @@ TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
     server.CutLines();
   };
   auto priceOf = [&](int id) { return std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, id))); };
-  const int gold = Me().Gold, hair = Pick(0);
+  const int gold = Me().Gold, hair = AddToCart(0);
   Tap(kShop + "Cart");
   const int price = priceOf(hair);
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // loses the request
@@ -509,7 +509,7 @@ TEST_F(Shopping, ADisconnectNeitherBlocksTheCartNorChargesTwice) {
   EXPECT_EQ(Me().Gold, gold - price + 10'000);
 
   Seconds(1);
-  const int gift = Pick(1);
+  const int gift = AddToCart(1);
   Tap(kShop + "Cart");
   income = priceOf(gift);  // Juno receives the gift's price: her balance is unchanged
   Tap(kCart + "Give");
@@ -544,7 +544,7 @@ TEST_F(Shopping, RepeatedTapsPayOnceOverASilentConnection) {
   server.CutLines();
   Until("her gold", [&] { return !Sees(exchange); });
   EXPECT_EQ(server.Received<CS_PacketItemShopBuyReq>().size(), 1);
-  GoTo("MysteryShopWindow");
+  GoToShop("MysteryShopWindow");
   const std::string anew = "MysteryShopWindow/Mask/BottomRight/Background/BtnRefresh";
   WaitFor(anew);
   Seconds(2);
@@ -580,7 +580,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentConnection) {
     Server::Players::Base(server, usersn).lottery = 500;
     Server::Players::TellValues(server, usersn);
   });
-  GoTo("LotteryShopWindow");
+  GoToShop("LotteryShopWindow");
   WaitFor(shelf + "101/Buy");
   Seconds(1);
   auto buy = [&](const std::string& thing) {
@@ -603,7 +603,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentConnection) {
   DelayAnswers();
   buy("101");
   Tap("LotteryShopWindow/TopLeft/Back");
-  GoTo("LotteryShopWindow");
+  GoToShop("LotteryShopWindow");
   buy("101");
   WaitForTip(*this, "One moment");
   WaitForTip(*this, "Bought! You will find it in your bag.");
@@ -620,7 +620,7 @@ TEST_F(Shopping, AZodiacDrawIsPaidOnceOverASilentConnection) {
   const std::string draw = "ConstellationShopWindow/Right/Redraw";
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500); });
   auto asked = [&] { return server.Received<CS_PacketExchangeShopResetReq>().size(); };
-  GoTo("ConstellationShopWindow");
+  GoToShop("ConstellationShopWindow");
   WaitFor(draw);
   Seconds(1);
   server.Do([&] { server.between = [](auto&, auto&) {}; });
@@ -642,7 +642,7 @@ TEST_F(Shopping, AZodiacDrawIsPaidOnceOverASilentConnection) {
 }
 
 TEST_F(Shopping, TheZodiacShopAndBirthdaysAgreeOnTheSignOfEachDay) {
-  GoTo("ConstellationShopWindow");
+  GoToShop("ConstellationShopWindow");
   WaitFor("ConstellationShopWindow/Right/Page/Grid/Offer1");
   EXPECT_EQ(Lua("local differing = '' "
                 "for day = 1, 365 do "
@@ -664,12 +664,12 @@ TEST_F(Shopping, BuyingAZodiacOfferKeepsTheChoiceAfterANewDraw) {
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 500);
     for (int shard : {100046, 100047, 100048}) Server::Bag::Give(server, usersn, shard, 99);
   });
-  GoTo("ConstellationShopWindow");
+  GoToShop("ConstellationShopWindow");
   WaitFor(offer);
   const int chosen =
       WaitFor(shop + "Page/Grid/Offer1")->Get<ConstellationShopItemInfo>()->_ExhchangeData->shopid;
   {
-    const HeldNews newDraw(*this);
+    const HeldServerMessages newDraw(*this);
     Tap(shop + "Redraw");
     Tap(kYes);
     Seconds(0.5);
@@ -705,7 +705,7 @@ TEST_F(Shopping, GoldIsPaidOnceDespiteHighLatency) {
 TEST_F(Shopping, AGiftIsPaidOnceDespiteHighLatency) {
   Guest ada(server, "Ada");
   FollowPlayer(ada.usersn);
-  Pick(1);
+  AddToCart(1);
   Tap(kShop + "Cart");
   Tap(kCart + "Give");
   Tap(kYes);
@@ -800,7 +800,7 @@ TEST_F(Shopping, MissingGoldCanBeExchangedWhileBuyingRides) {
   Tap(kShop + "Shelves/Tabs/Things");
   Tap(kShop + "Shelves/Tabs/Words/item_01");
   Seconds(0.5);
-  EXPECT_EQ(std::pair(Pick(6), Pick(7)), std::pair(kScooter, kDrum));
+  EXPECT_EQ(std::pair(AddToCart(6), AddToCart(7)), std::pair(kScooter, kDrum));
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   Tap("MoneyExchangeWindow/Option1");
@@ -812,7 +812,7 @@ TEST_F(Shopping, MissingGoldCanBeExchangedWhileBuyingRides) {
 
 TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   auto& cart = RoleManager::Instance().Cart->CartItems;
-  const int gold = Me().Gold, hair = Pick(0);
+  const int gold = Me().Gold, hair = AddToCart(0);
   Tap(kShop + "Cart");
   const int price = std::stoi(Text(Format("{0}Lines/View/Grid/{1}/Price", kCart, hair)));
   server.Replace<CS_PacketItemShopBuyReq>([](auto&, auto&) {});  // loses the request
@@ -826,7 +826,7 @@ TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // loses only the answer
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
-    player.NoteGranted();
+    player.StoreGranted();
   });
   Tap(kCart + "Pay");
   Seconds(2);
@@ -837,7 +837,7 @@ TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
 TEST_F(Shopping, TheCartAcceptsOnlyItsOwnAnswerEvenIfLate) {
   auto& cart = RoleManager::Instance().Cart->CartItems;
   auto pay = [&] {
-    Pick(0);
+    AddToCart(0);
     Tap(kShop + "Cart");
     Tap(kCart + "Pay");
   };
@@ -868,7 +868,7 @@ TEST_F(Shopping, AnItemOwnedForeverGoesIntoTheCartOnlyAsAGift) {
   const int hair = TryOn(0);
   server.Do([&] { Server::Bag::Give(server, usersn, hair, Server::Bag::kForEver); });
   Until("the hair", [&] { return Owns(hair); });
-  Pick(0);
+  AddToCart(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   WaitFor(kYes + "One");
@@ -901,7 +901,7 @@ TEST_F(Shopping, BuyingAnOwnedPetOrSkinAgainAsksForConfirmation) {
     return static_cast<std::size_t>(cell - cells.begin());
   };
 
-  Pick(findIts("item_01", kPanda));
+  AddToCart(findIts("item_01", kPanda));
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   WaitFor(kYes);
@@ -914,7 +914,7 @@ TEST_F(Shopping, BuyingAnOwnedPetOrSkinAgainAsksForConfirmation) {
   Tap("PetResolveWindow/Mask/Board/btn_ok");
 
   constexpr int kOther = 22004;
-  for (int taps = 0; taps < 2; ++taps) Pick(findIts("item_03", kOther, ""));
+  for (int taps = 0; taps < 2; ++taps) AddToCart(findIts("item_03", kOther, ""));
   Tap(kShop + "Cart");
   Tap(kCart + "Pay");
   EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"), "Buy more than you need? Chestnut Skin");
@@ -937,7 +937,7 @@ TEST_F(Shopping, SpecialShopsMarkOwnedItems) {
     return shown;
   };
   const std::string points = "LotteryShopWindow/Page/Grid";
-  GoTo("LotteryShopWindow");
+  GoToShop("LotteryShopWindow");
   EXPECT_EQ(marks(points, "Amount"),
             (std::map<std::string, bool>{{"104", false}, {"105", false}, {"106", false}, {"107", false}}));
   constexpr int kVarsity = 20564, kStageSuit = 20055, kSailorTop = 20626, kParade = 20084, kBackpack = 21063;
@@ -950,19 +950,19 @@ TEST_F(Shopping, SpecialShopsMarkOwnedItems) {
   Seconds(0.5);
   EXPECT_FALSE(Sees("MessageBoxWindow")) << "nobody is asked to pay for what is refused";
   Tap("LotteryShopWindow/TopLeft/Back");
-  GoTo("MysteryShopWindow");
+  GoToShop("MysteryShopWindow");
   const auto mystery =
       marks("MysteryShopWindow/Mask/BottomRight/Background/Board/DragablePanel/Grid", "numLabel");
   EXPECT_FALSE(mystery.empty());
   for (auto& [offer, isMarked] : mystery) EXPECT_TRUE(isMarked) << offer;
   Tap("MysteryShopWindow/Mask/TopLeft/Return");
 
-  GoTo("Sale");
+  GoToShop("Sale");
   const std::string offer = kShop + "Sale/View/Grid/Offer1";
   EXPECT_EQ(Text(offer + "/Limit"), "Forever");
   const int onSale = WaitFor(offer)->Need<ShopSaleItemInfo>()->_ItemData->ID;
   server.Do([&] { Server::Bag::Give(server, usersn, onSale, Server::Bag::kForEver); });
   Until("it", [&] { return Owns(onSale); });
-  GoTo("Sale");
+  GoToShop("Sale");
   Until("its mark", [&] { return Text(offer + "/Limit") == "Yours"; });
 }

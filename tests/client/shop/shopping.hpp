@@ -21,16 +21,16 @@ struct Shopping : Playing {
   static RoleData& Me() { return *RoleManager::Instance().SelfData(); }
   static bool Owns(int code) { return BagDataManager::Instance().CheckHasItem(code); }
 
-  int Press(std::size_t place, const char* child) {  // taps a cell's child, and returns the cell's item
+  int TapInCell(std::size_t place, const char* child) {  // taps a cell's child, and returns the cell's item
     Until("the cell", [&] { return Shelves().loopSrollView->itemsList.size() > place; });
     Node* cell = Shelves().loopSrollView->itemsList[place]->itemObj.get();
     Tap(PointOf(cell->Find(child)));
     Seconds(0.4);
     return cell->Get<ShopItemInfo>()->_ItemData->ID;
   }
-  int TryOn(std::size_t place) { return Press(place, "Preview"); }
-  int Pick(std::size_t place) { return Press(place, "Buy"); }
-  void GoTo(const std::string& shop) {
+  int TryOn(std::size_t place) { return TapInCell(place, "Preview"); }
+  int AddToCart(std::size_t place) { return TapInCell(place, "Buy"); }
+  void GoToShop(const std::string& shop) {
     Tap(kShop + "Others");
     Seconds(0.4);
     Shot("doors");

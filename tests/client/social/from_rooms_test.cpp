@@ -13,7 +13,7 @@ const std::string kActions = "SocialSystemMenu/Actions/", kBack = "PersonalWindo
 struct PageAndRoom : InRoom {
   Guest ada{server, "Ada"};
 
-  void OpenHerRoom() {
+  void OpenAdasRoom() {
     ada.Ask<Qm::CS_PacketRoomCreateRes, Qm::CS_PacketRoomCreateReq>([](auto& request) {
       request.roomname = "Ada's";
       request.roomkind = Qm::ROOMKIND::ROOMKIND_NORMAL;
@@ -57,7 +57,7 @@ TEST_F(PageAndRoom, AWhisperWindowDoesNotOpenDuringARound) {
   ada.Send<Qm::CS_PacketRoomReadyReq>([](auto& request) { request.ready = true; });
   Until("her sign", [&] { return room().PlayerReady(ada.usersn); });
   {
-    HeldNews late(*this);
+    HeldServerMessages late(*this);
     Client::Send<Qm::CS_PacketGameStartReq>();
     SocialSystemMgr::Ins().PrivateChatPlayer(ada.usersn);
   }
@@ -80,7 +80,7 @@ TEST_F(PageAndRoom, ATapFollowsNoPlayerWhoseProfileJustAppeared) {
 }
 
 TEST_F(PageAndRoom, AProfileLeadsToAWhisperAndIntoThePlayersRoom) {
-  OpenHerRoom();
+  OpenAdasRoom();
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   Tap(kActions + "addfriend");
   Tap(kActions + "delfriend");
@@ -100,13 +100,13 @@ TEST_F(PageAndRoom, AProfileLeadsToAWhisperAndIntoThePlayersRoom) {
 }
 
 // Juno first arrives on the new channel's square. Her position there must not apply in the room.
-TEST_F(PageAndRoom, FollowingAPlayerToAnotherChannelLeadsOntoAPad) {
+TEST_F(PageAndRoom, FollowingAPlayerToAnotherChannelResetsThePosition) {
   server.Do([&] {
     auto &guest = *server.FindPlayer(ada.usersn), &juno = *server.FindPlayer(usersn);
     guest.gameServer = juno.gameServer;
     guest.channel = juno.channel + 1;
   });
-  OpenHerRoom();
+  OpenAdasRoom();
   SocialSystemMgr::Ins().GoLookPlayer(ada.usersn);
   Tap(kActions + "followit");
   WaitForRoom();

@@ -165,7 +165,7 @@ TEST_F(Mailbox, OnlyASecondPetOfAKindTurnsIntoCrystals) {
 TEST_F(Mailbox, AUselessPresentIsExplainedAfterTheThanks) {
   Guest ada(server, "Ada");
   server.Do([&] {
-    auto present = Server::Mail::HeadFrom(server, ada.usersn, NOTE_TYPE_SEND);
+    auto present = Server::Mail::MakeLetterHead(server, ada.usersn, NOTE_TYPE_SEND);
     Server::Mail::Attach(present, kHoodie, 7);
     Server::Mail::Send(server, usersn, present, "");
     Server::Bag::Reward(server, usersn, kHoodie, Server::Bag::kForEver);

@@ -38,7 +38,7 @@ const std::string kDetails = "PersonalWindow/Mask/Page/Details/",
 constexpr int kRose = 25001;
 const std::string kBoards = "PersonalBoardSelect/Mask/Container/Sprite/", kFriends = "SocialSystemWindow/";
 
-struct Pages : Playing {
+struct SocialPages : Playing {
   int NumberOf(const std::string& nick) {
     int found = 0;
     server.Do([&] { found = Server::Players::Find(server, nick); });
@@ -49,13 +49,13 @@ struct Pages : Playing {
     server.Do([&] { base = Server::Players::Base(server, usersn); });
     return base;
   }
-  bool Lists(const std::string& nick, const std::string& list = kFriends + "Page/List") {
+  bool IsListed(const std::string& nick, const std::string& list = kFriends + "Page/List") {
     return std::ranges::any_of(WaitFor(list)->AllInChildren<Label>(), [&](Label* label) {
       const auto corners = label->WorldCorners();
       return label->Text() == nick && corners[1].y > corners[0].y;  // hidden rows have no size
     });
   }
-  void Befriend() {
+  void AddFriendsAndFans() {
     for (int i = 0; i < 12; ++i) {  // more followers than the first page shows
       Guest fan(server, Format("Fan{0}", i));
       server.Do([&] { Server::Relations::AddFollower(server, fan.usersn, usersn); });
@@ -73,7 +73,7 @@ struct Pages : Playing {
       return label->node->name == "Name" ? std::abs(PointOf(label->node).y - 325) : INFINITY;
     });
   }
-  void Look(const char* picture) {
+  void TakePicture(const char* picture) {
     Seconds(0.7);
     Shot(picture);
   }
@@ -82,25 +82,25 @@ struct Pages : Playing {
 
 }  // namespace
 
-TEST_F(Pages, ThePlayerCanEditTheirOwnProfile) {
+TEST_F(SocialPages, ThePlayerCanEditTheirOwnProfile) {
   Tap("CommunityWindow/TopLeft/Face");
   Type(kDetails + "OwnMotto", "Two left feet 👣");  // saved on leaving the tab, without the emoji
   Tap(kDetails + "Birthday/Change");
-  Look("birthday");
+  TakePicture("birthday");
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
   Tap(kDetails + "City/Change");
-  Look("city");
+  TakePicture("city");
   Drag({480, 320}, {480, 420});
   Seconds(3);
   Tap("SelectCityWindow/Mask/Background/Button_OK");
   Tap(kDetails + "Charm");
-  Look("charm");
+  TakePicture("charm");
   Tap("CharmTipsWindow/Mask/Board/Background/btn_close");
   Seconds(0.5);
-  Look("own_page");
+  TakePicture("own_page");
   Tap("PersonalWindow/Mask/Tabs/Tab6");
   WaitFor("PersonalWindow/Mask/Page/Gifts/NoGift");
-  Look("no_gifts");
+  TakePicture("no_gifts");
   Until("the motto", [&] { return Kept().sign == "Two left feet"; });
   EXPECT_EQ(Kept().costellation, 12);
   EXPECT_NE(Kept().location, "");
@@ -110,9 +110,10 @@ TEST_F(Pages, ThePlayerCanEditTheirOwnProfile) {
   EXPECT_FALSE(Sees("SocialSystemMenu"));
 }
 
-TEST_F(Pages, ABirthdayDoesNotDependOnTheTimeZone) {
-  std::unique_ptr<InZone> abroad;
-  server.Do([&] { abroad = std::make_unique<InZone>("<+14>-14"); });  // no thread reads the time zone now
+TEST_F(SocialPages, ABirthdayDoesNotDependOnTheTimeZone) {
+  std::unique_ptr<TimeZoneOverride> abroad;
+  server.Do(
+      [&] { abroad = std::make_unique<TimeZoneOverride>("<+14>-14"); });  // no thread reads the time zone now
   Open("PersonalWindow");
   for (int times = 0; times < 2; ++times) {
     Tap(kDetails + "Birthday/Change");
@@ -123,7 +124,7 @@ TEST_F(Pages, ABirthdayDoesNotDependOnTheTimeZone) {
   server.Do([&] { abroad.reset(); });
 }
 
-TEST_F(Pages, AMottoAndANameSurviveADisconnect) {
+TEST_F(SocialPages, AMottoAndANameSurviveADisconnect) {
   const std::string name = "ModifyNameWindow/Mask/Board/";
   server.Do([&] { Server::Bag::Reward(server, usersn, 100030, 1); });
   Until("a card", [] { return BagDataManager::Instance().CheckHasItem(100030); });
@@ -140,7 +141,7 @@ TEST_F(Pages, AMottoAndANameSurviveADisconnect) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
-TEST_F(Pages, TextTypedWithoutReturnSurvivesSigningOut) {
+TEST_F(SocialPages, TextTypedWithoutReturnSurvivesSigningOut) {
   Open("PersonalWindow");
   Type(kDetails + "OwnMotto", "Two left feet");
   GameNetHandler::Instance().LeaveAccount();
@@ -169,7 +170,7 @@ TEST_F(Pages, TextTypedWithoutReturnSurvivesSigningOut) {
   Until("the hat on", [&] { return Kept().sign.ends_with("hat on"); }, 20);
 }
 
-TEST_F(Pages, AMottoResentAfterSigningInIsShown) {
+TEST_F(SocialPages, AMottoResentAfterSigningInIsShown) {
   using Change = CS_PacketModifyUserReq;
   Open("PersonalWindow");
   Type(kDetails + "OwnMotto", "Two left feet");
@@ -186,7 +187,7 @@ TEST_F(Pages, AMottoResentAfterSigningInIsShown) {
   Until("the same here", [] { return RoleManager::Instance().SelfData()->Sign == "Two left feet"; });
 }
 
-TEST_F(Pages, ALostMottoIsResentAfterAnotherAccountSignedIn) {
+TEST_F(SocialPages, ALostMottoIsResentAfterAnotherAccountSignedIn) {
   using Change = CS_PacketModifyUserReq;
   Guest ada(server, "Ada");
   auto signInAs = [&](int who) {
@@ -211,7 +212,7 @@ TEST_F(Pages, ALostMottoIsResentAfterAnotherAccountSignedIn) {
   Until("the motto", [&] { return Kept().sign == "Two left feet"; }, 20);
 }
 
-TEST_F(Pages, AnswersAreMatchedToTheirMottoInOrder) {
+TEST_F(SocialPages, AnswersAreMatchedToTheirMottoInOrder) {
   using Change = CS_PacketModifyUserReq;
   Open("PersonalWindow");
   auto write = [&](const char* words) {
@@ -242,7 +243,7 @@ TEST_F(Pages, AnswersAreMatchedToTheirMottoInOrder) {
   EXPECT_EQ(RoleManager::Instance().SelfData()->Sign, "Two left feet") << "as the server has it";
 }
 
-TEST_F(Pages, AnUndrawableMottoStaysForCorrection) {
+TEST_F(SocialPages, AnUndrawableMottoStaysForCorrection) {
   Open("PersonalWindow");
   Type(kDetails + "OwnMotto", "Two left feet!𠮷");
   Tap(kBack);
@@ -254,13 +255,13 @@ TEST_F(Pages, AnUndrawableMottoStaysForCorrection) {
   Until("the motto", [&] { return Kept().sign == "Two left feet!"; });
 }
 
-TEST_F(Pages, AProfileBoardCanBeBoughtWornAndTakenOff) {
+TEST_F(SocialPages, AProfileBoardCanBeBoughtWornAndTakenOff) {
   auto worn = [] { return RoleManager::Instance().SelfData()->PersonalBoardID; };
   Open("PersonalWindow");
   Tap("SocialSystemMenu/Boards");
   Tap(kBoards + "item_list/Grid/180001");
   Tap(kBoards + "BtnOk");
-  Look("board_buy");
+  TakePicture("board_buy");
   const int gold = Kept().gcash;
   const Vector2 buy = PointOf(WaitFor("PersonalBoardBuy/Mask/Background/OK"));
   LoseAnswer<CS_PacketItemShopBuyReq>(*this, [&] {
@@ -272,7 +273,7 @@ TEST_F(Pages, AProfileBoardCanBeBoughtWornAndTakenOff) {
   EXPECT_EQ(Kept().gcash, gold - 400) << "two taps pay once";
   Tap("SocialSystemMenu/Boards");
   WaitFor(kBoards + "item_list/Grid/180001/btnBuy");
-  Look("boards");
+  TakePicture("boards");
   Tap(kBoards + "item_list/Grid/180001/btnBuy");
   Tap("PersonalBoardBuy/Mask/Background/OK");
   WaitForTip(*this, "It is yours!");
@@ -289,7 +290,7 @@ TEST_F(Pages, AProfileBoardCanBeBoughtWornAndTakenOff) {
   Until("the sign-in", [&] { return !Sees("PersonalBoardSelect") && !Sees("PersonalWindow"); });
 }
 
-TEST_F(Pages, TappingAPlayerOnTheSquareOpensTheirMenu) {
+TEST_F(SocialPages, TappingAPlayerOnTheSquareOpensTheirMenu) {
   auto& roles = RoleManager::Instance();
   Role* other = nullptr;
   Until("a neighbour", [&] {
@@ -301,7 +302,7 @@ TEST_F(Pages, TappingAPlayerOnTheSquareOpensTheirMenu) {
   const int number = other->Data()->ID;
   Tap(Vector2(
       CameraControl::Instance->MainCamera()->WorldToScreen(other->node->Position() + Vector3(0, 0.8f, 0))));
-  Look("person");
+  TakePicture("person");
   UIManager::CloseWindow("PopupMenuWindow");
   const auto board = other->NameBoard();
   Until("the name", [&] { return board->panel->GetAlpha() == 1; });
@@ -310,17 +311,17 @@ TEST_F(Pages, TappingAPlayerOnTheSquareOpensTheirMenu) {
   Tap("SocialSystemMenu/Actions/addfriend");
   WaitFor("SocialSystemMenu/Actions/delfriend");
   EXPECT_TRUE(relations.IsFriend(number));
-  Look("page_of_another");
+  TakePicture("page_of_another");
 
   const std::string first = Text(kDetails + "Name");
   relations.GoLookPlayer(usersn);
   EXPECT_EQ(Text(kDetails + "Name"), "Juno");
-  Look("second_card");
+  TakePicture("second_card");
   Tap("SocialSystemMenu/Return");
   EXPECT_EQ(Text(kDetails + "Name"), first);
 }
 
-TEST_F(Pages, BlockingAFriendUpdatesAllFollowerCounts) {
+TEST_F(SocialPages, BlockingAFriendUpdatesAllFollowerCounts) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = usersn; });
   relations.GoLookPlayer(ada.usersn);
@@ -331,7 +332,7 @@ TEST_F(Pages, BlockingAFriendUpdatesAllFollowerCounts) {
   Tap("SocialSystemMenu/Actions/addfriend");
   counts("1");
   Tap("SocialSystemMenu/Actions/blackit");
-  Look("question_before_a_block");
+  TakePicture("question_before_a_block");
   Tap("MessageBoxWindow/Mask/Background/OK");
   counts("0");
   Tap("SocialSystemMenu/Actions/unblackit");
@@ -339,7 +340,7 @@ TEST_F(Pages, BlockingAFriendUpdatesAllFollowerCounts) {
   counts("0");
 }
 
-TEST_F(Pages, ProfileButtonsAreCorrectAfterReconnecting) {
+TEST_F(SocialPages, ProfileButtonsAreCorrectAfterReconnecting) {
   Guest ada(server, "Ada");
   const std::string actions = "SocialSystemMenu/Actions/";
   relations.GoLookPlayer(ada.usersn);
@@ -353,7 +354,7 @@ TEST_F(Pages, ProfileButtonsAreCorrectAfterReconnecting) {
   WaitFor(actions + "unblackit");
 }
 
-TEST_F(Pages, AProfileWithInvalidDataOpens) {
+TEST_F(SocialPages, AProfileWithInvalidDataOpens) {
   server.Replace<CS_PacketUserinfoDetailReq>([](Session& player, auto& request) {
     player.Send<CS_PacketUserinfoDetailRes>([&](auto& answer) {
       auto& base = *(answer.baseinfo = std::make_shared<PacketBaseInfo>());
@@ -370,9 +371,9 @@ TEST_F(Pages, AProfileWithInvalidDataOpens) {
   });
   relations.GoLookPlayer(4711);
   EXPECT_EQ(Text(kDetails + "Name"), "{5}[ff0000]%s{");
-  Look("hostile");
+  TakePicture("hostile");
   Tap("PersonalWindow/Mask/Tabs/Tab6");
-  Look("gifts");
+  TakePicture("gifts");
   Tap(kBack);
   Open("PersonalBriefWindow", {4711});
   Tap("PersonalBriefWindow/mask/ButtonAttention");  // no such player exists
@@ -382,7 +383,7 @@ TEST_F(Pages, AProfileWithInvalidDataOpens) {
   });
 }
 
-TEST_F(Pages, APresentRaisesTheReceiversPopularityAtOnce) {
+TEST_F(SocialPages, APresentRaisesTheReceiversPopularityAtOnce) {
   Guest ada(server, "Ada");
   relations.GoLookPlayer(ada.usersn);
   EXPECT_EQ(Text(kDetails + "Popularity/Value"), "0");
@@ -392,11 +393,11 @@ TEST_F(Pages, APresentRaisesTheReceiversPopularityAtOnce) {
   Until("the rose", [&] { return Text(kDetails + "Popularity/Value") == "1"; });
 }
 
-TEST_F(Pages, TheProfileCardFollowsPlayersAndClosesForUnknownOnes) {
+TEST_F(SocialPages, TheProfileCardFollowsPlayersAndClosesForUnknownOnes) {
   const int kofi = NumberOf("Kofimbo");
   Open("PersonalBriefWindow", {kofi});
   Until("the card", [&] { return Text("PersonalBriefWindow/mask/LabelName") == "Kofimbo"; });
-  Look("brief");
+  TakePicture("brief");
   Tap("PersonalBriefWindow/mask/ButtonAttention");
   Until("the follow", [&] { return relations.IsFriend(kofi); });
   Tap("PersonalBriefWindow/mask/ButtonClose");
@@ -405,46 +406,46 @@ TEST_F(Pages, TheProfileCardFollowsPlayersAndClosesForUnknownOnes) {
   Until("its end", [&] { return !Sees("PersonalBriefWindow"); }, 11);
 }
 
-TEST_F(Pages, FriendshipAndInvitationsBringRewards) {
+TEST_F(SocialPages, FriendshipAndInvitationsBringRewards) {
   Guest ada(server, "Ada");
   server.Do([&] { Server::Invitations::AddNewcomer(server, usersn, ada.usersn); });
   for (auto* nick : {"Mikuli", "Ravolo", "Solmi", "Kofimbo", "Linlu"}) relations.AddFriend(NumberOf(nick));
   Open("SocialSystemWindow");
-  Look("friends");
+  TakePicture("friends");
   Tap(kFriends + "Tabs/Nearby");
-  Look("nearby");
+  TakePicture("nearby");
   Tap(kFriends + "Together");
-  Look("together");
+  TakePicture("together");
   Tap("FriendShipWindow/mask/left/Grid/gift");
   Tap("FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/Take");
   WaitFor("FriendShipWindow/mask/Boards/Gift/Panel/Grid/1/Taken");
-  Look("together_gifts");
+  TakePicture("together_gifts");
   Tap("FriendShipWindow/mask/left/Grid/rank");
-  Look("together_ranking");
+  TakePicture("together_ranking");
   Tap(Vector2(560, 344));  // taps the ranking's second row
   Tap("PopupMenuWindow/Container/BL/BG/Grid/btn_00");
   Tap(kBack);
   Tap("FriendShipWindow/mask/ButtonClose");
 
   Tap(kFriends + "Invite");
-  Look("invitations");
+  TakePicture("invitations");
   Tap("ListNaiveBoyWindow/mask/Board/Scroll View/Container/Item(Clone)/Reward/Take");
   Tap("ListNaiveBoyWindow/mask/ButtonDump");
   Tap("ListNaiveBoyWindow/mask/ButtonInvite");
   Tap("InviteNaiveBoyWindow/Copy");
-  Look("poster");
+  TakePicture("poster");
   Tap("InviteNaiveBoyWindow/Share");
   WaitFor("SelectSharePlatform/Board/Place");
-  Look("poster_shared");
+  TakePicture("poster_shared");
   EXPECT_TRUE(Files::Exists(Text("SelectSharePlatform/Board/Place")));
   Tap("SelectSharePlatform/Board/OK");
   Tap("InviteNaiveBoyWindow/Close");
   Tap("ListNaiveBoyWindow/mask/ButtonNaive");
-  Until("the newcomer", [&] { return Lists("Ada"); });
+  Until("the newcomer", [&] { return IsListed("Ada"); });
   EXPECT_FALSE(Sees(kFriends + "Invite/Dot"));
 }
 
-TEST_F(Pages, AnInvitedFriendsRewardAppearsAtOnce) {
+TEST_F(SocialPages, AnInvitedFriendsRewardAppearsAtOnce) {
   const std::string take = "ListNaiveBoyWindow/mask/Board/Scroll View/Container/Item(Clone)/Reward/Take",
                     dot = kFriends + "Invite/Dot";
   Open("SocialSystemWindow");
@@ -460,7 +461,7 @@ TEST_F(Pages, AnInvitedFriendsRewardAppearsAtOnce) {
   EXPECT_TRUE(Sees(dot)) << "the reward still waits";
 }
 
-TEST_F(Pages, AnOpenProfileUpdatesWithItsPlayer) {
+TEST_F(SocialPages, AnOpenProfileUpdatesWithItsPlayer) {
   const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab";
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
@@ -486,7 +487,7 @@ TEST_F(Pages, AnOpenProfileUpdatesWithItsPlayer) {
   WaitFor(page + "Gifts/HasGift");
 }
 
-TEST_F(Pages, ATapAppliesToNoGuildThatJustMovedThere) {
+TEST_F(SocialPages, ATapAppliesToNoGuildThatJustMovedThere) {
   constexpr int kMayJoin = 15;
   const std::string guild = "PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/",
                     apply = guild + "icon/ButtonAdd";
@@ -508,7 +509,7 @@ TEST_F(Pages, ATapAppliesToNoGuildThatJustMovedThere) {
   EXPECT_TRUE(server.Received<CS_PacketGuildAppReq>().empty());
 }
 
-TEST_F(Pages, EachProfileTabUpdatesWithoutNotifications) {
+TEST_F(SocialPages, EachProfileTabUpdatesWithoutNotifications) {
   const std::string page = "PersonalWindow/Mask/Page/", tabs = "PersonalWindow/Mask/Tabs/Tab",
                     couple = page + "CoupleTab/";
   Guest ada(server, "Ada"), ben(server, "Ben");
@@ -542,7 +543,7 @@ TEST_F(Pages, EachProfileTabUpdatesWithoutNotifications) {
   server.Do([&] { Server::Couples::Grow(server, pair, 100'000); });
   Until("that they are closer",
         [&] { return Text(couple + "CoupleData/coupleInfo/couplelevel/LabelCoupleLevel") != "Lv.1"; });
-  server.Do([&] { Server::Couples::Part(server, pair); });
+  server.Do([&] { Server::Couples::Separate(server, pair); });
   WaitFor(couple + "OtherNoCouple");
   WaitFor("RoleBoardWindow");  // shows the player alone again
   Tap(tabs + "10");
@@ -555,7 +556,7 @@ TEST_F(Pages, EachProfileTabUpdatesWithoutNotifications) {
   WaitFor(page + "Wishes/HasGift");
 }
 
-TEST_F(Pages, TheFriendListUpdatesNamesLevelsAndFans) {
+TEST_F(SocialPages, TheFriendListUpdatesNamesLevelsAndFans) {
   constexpr int kNameCard = 100030;
   Guest ada(server, "Ada");
   server.Do([&] {
@@ -564,19 +565,19 @@ TEST_F(Pages, TheFriendListUpdatesNamesLevelsAndFans) {
     Server::Bag::Reward(server, ada.usersn, kNameCard, 1);
   });
   Open("SocialSystemWindow");
-  Until("her", [&] { return Lists("Ada"); });
+  Until("her", [&] { return IsListed("Ada"); });
   ada.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Adela"; });
-  Until("her new name", [&] { return Lists("Adela"); });
+  Until("her new name", [&] { return IsListed("Adela"); });
   server.Do([&] { Server::Experience::Give(server, ada.usersn, 10'000); });
-  Until("her new level", [&] { return !Lists("1"); });
+  Until("her new level", [&] { return !IsListed("1"); });
   Tap(kFriends + "Tabs/Fans");
-  Until("a fan", [&] { return Lists("Adela"); });
+  Until("a fan", [&] { return IsListed("Adela"); });
   ada.Send<CS_PacketFriendDelReq>([&](auto& request) { request.usersn = usersn; });
   WaitFor(kFriends + "Page/Empty");
   Until("the count", [&] { return Text(kFriends + "TopLeft/Note") == "Following 1, fans 0"; });
 }
 
-TEST_F(Pages, APlayerIsNearbyAgainAfterReconnecting) {
+TEST_F(SocialPages, APlayerIsNearbyAgainAfterReconnecting) {
   Guest ada(server, "Ada");
   auto sees = [&] {
     auto near = ada.Ask<CS_PacketNearbyListRes, CS_PacketNearbyListReq>()->info;
@@ -592,7 +593,7 @@ TEST_F(Pages, APlayerIsNearbyAgainAfterReconnecting) {
   Until("her place again", sees, 30);
 }
 
-TEST_F(Pages, NearbyPlayersLoadPageByPage) {
+TEST_F(SocialPages, NearbyPlayersLoadPageByPage) {
   constexpr int kOnAPage = 50;
   auto stand = [](Guest& who, float longitude) {
     who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = longitude, request.pos_y = 30.6f; });
@@ -605,11 +606,11 @@ TEST_F(Pages, NearbyPlayersLoadPageByPage) {
   }
   Open("SocialSystemWindow");
   Tap(kFriends + "Tabs/Nearby");
-  Until("the first page", [&] { return Lists("Mikuli"); });
+  Until("the first page", [&] { return IsListed("Mikuli"); });
   stand(ben, 120.51f);  // moves Ben, which pushes a player to the second page
   Until("who is farthest", [&] {
     Drag({480, 150}, {480, 500}, 0.2);
-    return Lists("Żaklina");
+    return IsListed("Żaklina");
   });
   EXPECT_EQ(Lua(R"(local seen, twice = {}, 0
     for _, entry in ipairs(Qm.UIManager.GetWindow 'SocialSystemWindow'.luaObj.entries) do
@@ -621,18 +622,18 @@ TEST_F(Pages, NearbyPlayersLoadPageByPage) {
             0);
   Type(kFriends + "Wanted", "Mikuli");
   Tap(kFriends + "Find");
-  Until("who was on the first page", [&] { return Lists("Mikuli"); });
+  Until("who was on the first page", [&] { return IsListed("Mikuli"); });
   WaitFor(kFriends + "Wanted")->Get<InputField>()->SetValue("");
   Type(kFriends + "Wanted", "żaklina");
   Tap(kFriends + "Find");
-  Until("who has a capital letter", [&] { return Lists("Żaklina"); });
+  Until("who has a capital letter", [&] { return IsListed("Żaklina"); });
   WaitFor(kFriends + "Wanted")->Get<InputField>()->SetValue("");
   Type(kFriends + "Wanted", "żakllna");
   Tap(kFriends + "Find");
   Until("nobody, as that only looks like her", [&] { return Sees(kFriends + "Page/Empty"); });
 }
 
-TEST_F(Pages, NewsLeadToAProfileAndFansLoadPageByPage) {
+TEST_F(SocialPages, NewsLeadToAProfileAndFansLoadPageByPage) {
   Guest ada(server, "Ada");
   ada.Send<CS_PacketItemSendPresentReq>(
       [&](auto& request) { request.targetsn = usersn, request.itemcode = kRose, request.itemcnt = 1; });
@@ -652,12 +653,12 @@ TEST_F(Pages, NewsLeadToAProfileAndFansLoadPageByPage) {
   Tap(kFriends + "Tabs/Fans");
   Until("the oldest fan", [&] {
     Drag({480, 150}, {480, 500}, 0.2);
-    return Lists("Ada");
+    return IsListed("Ada");
   });
 }
 
-TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
-  Befriend();
+TEST_F(SocialPages, ReturningFromAProfileKeepsTheListsScrollPosition) {
+  AddFriendsAndFans();
   Open("SocialSystemWindow");
   for (auto [tab, drags] : {std::pair("Friends", 3), {"Fans", 3}, {"Fans", 12}}) {
     SCOPED_TRACE(tab);
@@ -666,16 +667,16 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
     const std::string first = Text(kFriends + "Page/List/View/board/element(Clone)/Row/Left/Name");
     for (int i = 0; i < drags; ++i) Drag({480, 150}, {480, 500}, 0.2);
     Seconds(1);
-    ASSERT_FALSE(Lists(first));
-    Look("deep_in_the_friends");
+    ASSERT_FALSE(IsListed(first));
+    TakePicture("deep_in_the_friends");
     const Label& one = *NameInTheMiddle();
     const std::string friendOfHers = one.Text();
     Tap(PointOf(one.node));
     Tap(kBack);
     WaitFor(kFriends + "Page");
     Seconds(1);
-    Look("back_in_the_friends");
-    EXPECT_TRUE(Lists(friendOfHers));
+    TakePicture("back_in_the_friends");
+    EXPECT_TRUE(IsListed(friendOfHers));
   }
 
   std::vector<std::string> late;  // page 2, which arrives as Juno scrolls up
@@ -701,11 +702,11 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheListsScrollPosition) {
     for (auto& body : late) server.FindPlayer(usersn)->SendBody(body);
   });
   Seconds(1);
-  EXPECT_TRUE(Lists(chosen));
+  EXPECT_TRUE(IsListed(chosen));
 }
 
-TEST_F(Pages, AnOpenListKeepsItsScrollPositionUntilItIsLeft) {
-  Befriend();
+TEST_F(SocialPages, AnOpenListKeepsItsScrollPositionUntilItIsLeft) {
+  AddFriendsAndFans();
   const std::string first = kFriends + "Page/List/View/board/element(Clone)/Row/Left/Name";
   Guest fan(server, "Newfan");
   Open("SocialSystemWindow");
@@ -726,7 +727,7 @@ TEST_F(Pages, AnOpenListKeepsItsScrollPositionUntilItIsLeft) {
     const std::string chosen = NameInTheMiddle()->Text();
     happens();
     Seconds(6);
-    EXPECT_TRUE(Lists(chosen)) << what;
+    EXPECT_TRUE(IsListed(chosen)) << what;
   }
 
   Tap(PointOf(NameInTheMiddle()->node));
@@ -734,29 +735,29 @@ TEST_F(Pages, AnOpenListKeepsItsScrollPositionUntilItIsLeft) {
   relations.SetPreOpenType(1);  // preselects the friends, as some windows do
   Open("SocialSystemWindow");
   Seconds(1);
-  EXPECT_TRUE(Lists(firstFriend)) << "another tab";
+  EXPECT_TRUE(IsListed(firstFriend)) << "another tab";
   Tap(kFriends + "Tabs/Fans");
   for (int i = 0; i < 3; ++i) Drag({480, 150}, {480, 500}, 0.2);
   Tap(kFriends + "TopLeft/Back");
   relations.SetPreOpenType(2);
   Open("SocialSystemWindow");
   Seconds(1);
-  EXPECT_TRUE(Lists(firstFan)) << "she had left";
+  EXPECT_TRUE(IsListed(firstFan)) << "she had left";
 }
 
-TEST_F(Pages, SearchResultsRemainAfterReturningFromAProfile) {
+TEST_F(SocialPages, SearchResultsRemainAfterReturningFromAProfile) {
   Open("SocialSystemWindow");
   Tap(kFriends + "Tabs/Nearby");
-  Until("a neighbour", [&] { return Lists("Mikuli"); });
+  Until("a neighbour", [&] { return IsListed("Mikuli"); });
   Type(kFriends + "Wanted", "mikul");
   Tap(kFriends + "Find");
   Tap(kFriends + "Page/List/View/board/element(Clone)/Row/Left");
   Tap(kBack);
-  Until("who was found", [&] { return Lists("Mikuli"); });
+  Until("who was found", [&] { return IsListed("Mikuli"); });
   EXPECT_EQ(WaitFor(kFriends + "Wanted")->Get<InputField>()->Value(), "mikul");
 }
 
-TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
+TEST_F(SocialPages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
   Open("LadderWindow");  // opening the ladder starts a season
   Seconds(1);
   server.Do([&] { server.store.Get<Kept::Ladder>().ends = 1; });
@@ -775,29 +776,29 @@ TEST_F(Pages, ReturningFromAProfileKeepsTheRankingsScrollPosition) {
     const std::string chosen = NameInTheMiddle(list)->Text();
     LoseRequest<CS_PacketFriendListReq>(*this, [&] { relations.SendFriendListReq(); });
     Seconds(0.5);
-    Until("the same place", [&] { return Lists(chosen, list); });
+    Until("the same place", [&] { return IsListed(chosen, list); });
     Tap(PointOf(NameInTheMiddle(list)->node));
     Tap(kBack);
-    Until("the same place again", [&] { return Lists(chosen, list); });
-    Look("back_in_a_ranking");
+    Until("the same place again", [&] { return IsListed(chosen, list); });
+    TakePicture("back_in_a_ranking");
     Tap(PointOf(NameInTheMiddle(list)->node));
     WaitFor(kBack);
     UIManager::OpenWindow("CommunityWindow");  // as if Juno had joined a room from the page and left it
     Lua("Qm.UIManager.OpenWindow '" + window + "'");
     Seconds(1);
-    EXPECT_FALSE(Lists(chosen, list)) << "she had left";
+    EXPECT_FALSE(IsListed(chosen, list)) << "she had left";
     Tap(window + "/TopLeft/Back");
   }
 }
 
-TEST_F(Pages, TheLeaderOfARankingSitsOnAThrone) {
+TEST_F(SocialPages, TheLeaderOfARankingSitsOnAThrone) {
   Open("RankingWindow");
   WaitFor("RoleBoardWindow");
-  Look("ranking");
+  TakePicture("ranking");
   EXPECT_NE(RoleManager::Instance().Extra()->Data()->BaozuoID(), 0);
   Screen::SetSize(1400, 640);
   Seconds(1);
-  Look("ranking_wide");
+  TakePicture("ranking_wide");
   const Rect seen = World::Find("RoleCamera")->Need("Camera")->Need<Camera>()->PixelRect();
   EXPECT_NEAR(seen.Center().x, PointOf(WaitFor("RankingWindow/Page/Stage")).x, 3);
   Screen::SetSize(960, 640);
@@ -806,20 +807,20 @@ TEST_F(Pages, TheLeaderOfARankingSitsOnAThrone) {
   winner.pop_maleid = winner.pop_femaleid = 0;  // removes the configured rewards
   Tap("RankingWindow/Page/Rewards");
   EXPECT_EQ(Text("RankRewardsWindow/Board/Bands/View/Grid/Band(Clone)/Places"), "Places 2 to 3");
-  Look("ranking_rewards");
+  TakePicture("ranking_rewards");
   Tap("RankRewardsWindow/Board/Close");
   Tap("RankingWindow/Tabs/friendship");
   WaitFor("RankingWindow/Page/Empty");
-  Look("ranking_empty");
+  TakePicture("ranking_empty");
   Tap("RankingWindow/Tabs/level");
-  Look("ranking_level");
+  TakePicture("ranking_level");
   Tap("RankingWindow/Page/Own");
   EXPECT_EQ(Text(kDetails + "Name"), "Juno");
   Tap(kBack);
   WaitFor("RoleBoardWindow");
 }
 
-TEST_F(Pages, AListLoadsDespiteADisconnect) {
+TEST_F(SocialPages, AListLoadsDespiteADisconnect) {
   Open("RankingWindow");
   server.CutLines();
   Tap("RankingWindow/Tabs/friendship");
@@ -827,5 +828,5 @@ TEST_F(Pages, AListLoadsDespiteADisconnect) {
   Open("SocialSystemWindow");
   server.CutLines();
   Tap(kFriends + "Tabs/Nearby");
-  Until("a neighbour", [&] { return Lists("Mikuli"); });
+  Until("a neighbour", [&] { return IsListed("Mikuli"); });
 }

@@ -12,12 +12,12 @@ namespace {
 using namespace Qm;
 
 struct Relations : Stage {
-  static SocialSystemMgr::Entry Player(int usersn) {
+  static SocialSystemMgr::Entry MakeFriendEntry(int usersn) {
     auto entry = std::make_shared<FriendInfo>();
     entry->usersn = usersn;
     return entry;
   }
-  void Meet(int usersn) {
+  void AddRecentContact(int usersn) {
     auto base = std::make_shared<PacketBaseInfo>();
     base->usersn = usersn;
     relations.AddRecentlyUser(base);
@@ -28,11 +28,11 @@ struct Relations : Stage {
 }  // namespace
 
 TEST_F(Relations, RecentContactsAreLimitedToTwentyWithoutBlockedPlayers) {
-  relations.nearByList = {Player(5)};
+  relations.nearByList = {MakeFriendEntry(5)};
   relations.nearByList[0]->xpos = 7;
-  for (int usersn = 1; usersn <= 21; ++usersn) Meet(usersn);
-  Meet(5);
-  relations.blackList = {Player(21)};
+  for (int usersn = 1; usersn <= 21; ++usersn) AddRecentContact(usersn);
+  AddRecentContact(5);
+  relations.blackList = {MakeFriendEntry(21)};
   const auto recent = relations.RecentlyList();
   ASSERT_EQ(recent.size(), 19u);
   EXPECT_EQ(recent.front()->xpos, 7);
@@ -62,8 +62,8 @@ TEST_F(Relations, ALocationIsSentOnlyInTheGameAndAfterAKilometre) {
 
 TEST_F(Relations, TheMenuOffersWhatMaskAndRelationAllow) {
   constexpr int kStranger = 1, kFriend = 2, kBlocked = 3;
-  relations.friendList = {Player(kFriend)};
-  relations.blackList = {Player(kBlocked)};
+  relations.friendList = {MakeFriendEntry(kFriend)};
+  relations.blackList = {MakeFriendEntry(kBlocked)};
   UIManager::OpenWindow("SocialSystemMenu");
   const auto menu = UIManager::GetWindow<SocialSystemMenu>();
   using Menu = SocialSystemMenu;
@@ -96,7 +96,7 @@ TEST_F(Relations, ThePickedBirthdayIsAlwaysADate) {
   EXPECT_EQ(std::tuple(picked.year, picked.month, picked.day), std::tuple(2001, 2, 28));
 }
 
-TEST_F(Relations, RemainingTimesRoundDownToKeepAndUpToWait) {
+TEST_F(Relations, RemainingTimesRoundDownForItemsAndUpForWaits) {
   constexpr int kHour = 3600, kDay = 24 * kHour;
   struct {
     int seconds;
@@ -118,7 +118,7 @@ TEST_F(Relations, RemainingTimesRoundDownToKeepAndUpToWait) {
   }
 }
 
-TEST_F(Relations, BoardsTellTheirTimeLeftAndRanksHaveRewardBands) {
+TEST_F(Relations, ProfileBoardsShowTheirTimeLeftAndRanksFindTheirReward) {
   for (auto [seconds, text] : {std::pair(90000u, "1 d 1 h"), {7260, "2 h 1 min"}, {59, "1 min"}})
     EXPECT_EQ(PersonalBoardItemInfo::GetTimeText(seconds), text);
   auto& ranks = RankingManager::Instance();

@@ -10,7 +10,7 @@ namespace {
 using enum Qm::GAMEMODE;
 
 // Returns a chart's notes as "lane:line-end#number", then its tempos as "line@tempo".
-std::string Keys(const std::string& text) {
+std::string DescribeKeyChart(const std::string& text) {
   auto chart = BmsData::DanceParse(text);
   std::string all;
   for (auto& note : chart->Notes())
@@ -20,7 +20,7 @@ std::string Keys(const std::string& text) {
 }
 
 // Returns a chart's bubbles as "line-end" with the path's points, then its breaks; "!" marks a show time.
-std::string Bubbles(const std::string& text) {
+std::string DescribeBubbleChart(const std::string& text) {
   auto chart = OsuData::Parse(text);
   std::string all;
   for (auto& note : chart->Notes()) {
@@ -52,7 +52,7 @@ TEST(Charts, KeyChartsAreParsed) {
        "#00001:0ZZZ\r\n#00102:0.75\r\n#001A0:01\r\n#00120:01\r\n#00131:0G\r\n#00114:01\r\n",
        "2:0-1#1 7:32-33#1"},
   };
-  for (auto& [text, notes] : cases) EXPECT_EQ(Keys(text), notes) << text;
+  for (auto& [text, notes] : cases) EXPECT_EQ(DescribeKeyChart(text), notes) << text;
   EXPECT_EQ(BmsData::DanceParse("#BPM 120.9\n#00111:")->Bpm(), 120);
   EXPECT_EQ(BmsData::DanceParse("#00111:")->BeatsCount(), 2);
 }
@@ -83,7 +83,7 @@ TEST(Charts, BubbleChartsAreParsed) {
        "[HitObjects]\r\n256,192,1000,1,0,0:0:0:0:\r\n\r\n[Colours]\r\nCombo1 : 255,128,0,255\r\n",
        "16-0 [96-128]"},
   };
-  for (auto& [text, notes] : cases) EXPECT_EQ(Bubbles(text), notes) << text;
+  for (auto& [text, notes] : cases) EXPECT_EQ(DescribeBubbleChart(text), notes) << text;
 }
 
 TEST(Charts, DamagedChartsAreRefusedWithAOneLineError) {

@@ -40,7 +40,7 @@ struct Songs : Playing {
                 "test");
     Open("DanceSettingWindow");
   }
-  void ComeForStarRewardsWithAFullBag() {
+  void OpenStarRewardsWithAFullBag() {
     server.Do([&] {
       for (int song = 20021; song <= 20030; ++song) {
         auto& won = *server.store.Get<Kept::Stars>(usersn).won.emplace_back(std::make_shared<Qm::StarInfo>());
@@ -53,7 +53,7 @@ struct Songs : Playing {
     OpenChooser();
     Tap(kChooser + "Bottom/StarGift");
   }
-  static std::string Asked() { return Script::Global("asked").To<std::string>(); }
+  static std::string SentRequests() { return Script::Global("asked").To<std::string>(); }
   static DanceSettingWindow& Chooser() { return *Qm::UIManager::GetWindow<DanceSettingWindow>(); }
   static long RowsShown() {
     return std::ranges::count_if(Chooser().m_SongList, [](auto& row) { return row->m_Root->Active(); });
@@ -93,7 +93,7 @@ TEST_F(Songs, TheSongChooserSendsOnlyChangesInOrder) {
   EXPECT_EQ(RowsShown(), 9) << "chance and eight songs, but no lesson";
   EXPECT_EQ(Text(kChooser + "Bottom/StarGift/LabelStarNum"), "6/5");
   Tap(kChooser + "Bottom/OK");
-  EXPECT_EQ(Asked(), "Music 20022 2 2 false;");
+  EXPECT_EQ(SentRequests(), "Music 20022 2 2 false;");
   Until("the background music", [] { return SoundController::Instance->BgAudio()->IsPlaying(); });
 
   OpenChooser();
@@ -103,7 +103,7 @@ TEST_F(Songs, TheSongChooserSendsOnlyChangesInOrder) {
   Shot("song_choice_any_stage");
   Tap(kChooser + "Left/SelectScene/Left");
   Tap(kChooser + "Bottom/OK");
-  EXPECT_EQ(Asked(), "") << "a wedding's stage";
+  EXPECT_EQ(SentRequests(), "") << "a wedding's stage";
   for (int i = 0; i < 3; ++i) Tap(kChooser + "Left/SelectScene/Right");
 
   Type(kChooser + "Bottom/SerchInput", "nothing like it");
@@ -117,7 +117,7 @@ TEST_F(Songs, TheSongChooserSendsOnlyChangesInOrder) {
   EXPECT_EQ(RowsShown(), 1);
   Tap(kRows + "01_49800");
   Tap(kChooser + "Bottom/OK");
-  EXPECT_EQ(Asked(), "Mode 3 false;Stage 2 false;Music 20027 3 1 false;");
+  EXPECT_EQ(SentRequests(), "Mode 3 false;Stage 2 false;Music 20027 3 1 false;");
 }
 
 TEST_F(Songs, NewcomersAndCouplesHaveFewerChoices) {
@@ -129,7 +129,7 @@ TEST_F(Songs, NewcomersAndCouplesHaveFewerChoices) {
   Shot("song_choice_newcomers");
   EXPECT_EQ(Chooser().m_Diff, 2);
   Tap(kChooser + "ButtonClose");
-  EXPECT_EQ(Asked(), "");
+  EXPECT_EQ(SentRequests(), "");
   EXPECT_TRUE(Sees(kBox)) << "the overlay is back";
 }
 
@@ -219,7 +219,7 @@ TEST_F(Songs, TheLastSingingRewardNeedsExactlyAllStars) {
 TEST_F(Songs, WithAFullBagAStarRewardGoesToTheMail) {
   constexpr int kHerShoes = 20845, kRose = 25001;
   server.Do([&] { Server::Bag::Give(server, usersn, kHerShoes, Server::Bag::kForEver); });
-  ComeForStarRewardsWithAFullBag();
+  OpenStarRewardsWithAFullBag();
   const std::string tip = "/TopUI/Tips/Tip(Clone)";
   for (int reward = 0; reward < 4; ++reward) {  // gold, an item that Juno owns, diamonds, a jacket
     const char* words = reward < 3 ? "The reward is yours." : "Your bag is full. The reward is in your mail.";
@@ -233,7 +233,7 @@ TEST_F(Songs, WithAFullBagAStarRewardGoesToTheMail) {
 
 // The delayed notifications of letters arrive after the reconnect window closes.
 TEST_F(Songs, OldLettersDoNotChangeTheTipAboutAReward) {
-  ComeForStarRewardsWithAFullBag();
+  OpenStarRewardsWithAFullBag();
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {
       session.server.After(0.4, [line = session.weak_from_this(), body] {

@@ -24,7 +24,7 @@ struct Tutorial {
 };
 
 struct Learning : Playing {
-  void Choose(const std::string& name) {
+  void ChooseTutorial(const std::string& name) {
     if (!Sees("HallWindow")) EnterTheHall(*this);
     Tap("HallWindow/TopRight/Lessons");
     Tap(kChoice + "sc/Grid/" + name + "check");
@@ -62,7 +62,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_P(Tutorials, ShowAllCuesOnTimeAndEndWithTheResult) {
   Screen::SetSize(GetParam().width, GetParam().height);
-  Choose(GetParam().name);
+  ChooseTutorial(GetParam().name);
   Tap(kChoice + "ButtonOK");
   WaitFor("DanceMovieWindow");
   auto& info = *GameRecordManager::Instance().CurRecorder()->roomInfo;
@@ -94,7 +94,7 @@ TEST_P(Tutorials, ShowAllCuesOnTimeAndEndWithTheResult) {
 }
 
 TEST_F(Learning, AnIntroductionLeadsToATutorialThatCanBeLeft) {
-  Choose("taigu");
+  ChooseTutorial("taigu");
   Tap(kChoice + "About");
   WaitFor("DanceMoviePrefixWindow");
   Shot("introduction");
@@ -119,7 +119,7 @@ TEST_F(Learning, AnIntroductionLeadsToATutorialThatCanBeLeft) {
 TEST_F(Learning, EachLessonRunsInItsOwnRoomAndLeavesItAtTheEnd) {
   for (const std::string name : {"dance", "music", "taigu", "paopao"}) {
     SCOPED_TRACE(name);
-    Choose(name);
+    ChooseTutorial(name);
     Tap(kChoice + "Practise");
     WaitFor("DanceGuideWindow/bg/talk", 60);
     const Ref<DanceGame> game = World::FindComponent<DanceGame>();
@@ -191,11 +191,11 @@ TEST_F(Learning, TheGuidesTutorialLeavesTheRoomAndCannotBeSkipped) {
 TEST_F(Learning, ATutorialEndsWhenARequestedRoomOpens) {
   EnterTheHall(*this);
   {
-    const HeldNews lateLine(*this);
+    const HeldServerMessages lateLine(*this);
     Tap("HallWindow/BottomRight/Create");
     Tap("CreateDanceRoomWindow/Ensure");
     Tap("CreateDanceRoomWindow/Cancel");
-    Choose("dance");
+    ChooseTutorial("dance");
     Tap(kChoice + "ButtonOK");
     WaitFor("DanceMovieWindow");
   }

@@ -18,7 +18,7 @@ bool IsAssigned(char32_t character) {
   return iswprint_l(static_cast<wint_t>(character), locale);
 }
 
-bool ChoosesAShape(char32_t character) { return character >= 0xfe00 && character <= 0xfe0f; }
+bool IsVariationSelector(char32_t character) { return character >= 0xfe00 && character <= 0xfe0f; }
 
 }  // namespace
 
@@ -36,7 +36,7 @@ TEST(Fonts, CoverEveryReadableCharacter) {
     std::string lacking;
     for (char32_t character = '!'; character < 0x20000; ++character)
       if (const std::string name = Encode({&character, 1});
-          CanBeRead(name) && IsAssigned(character) && !ChoosesAShape(character) &&
+          CanBeShown(name) && IsAssigned(character) && !IsVariationSelector(character) &&
           std::ranges::none_of(fonts, [=](auto& font) { return font->Has(character); }))
         lacking += Format("{0:X} ", static_cast<int>(character));
     EXPECT_EQ(lacking, "");

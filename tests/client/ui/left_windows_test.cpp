@@ -13,8 +13,8 @@ using namespace Qm;
 
 namespace {
 
-struct ComingBack : Playing {
-  static std::set<std::string> Tabs(const std::string& window) {
+struct ReturningToAWindow : Playing {
+  static std::set<std::string> SelectedTabs(const std::string& window) {
     std::set<std::string> on;
     for (auto* tab : UIManager::GetWindow(window)->Root->AllInChildren<Toggle>())
       if (tab->IsActive() && tab->Value()) on.insert(tab->node->Path());
@@ -22,9 +22,9 @@ struct ComingBack : Playing {
   }
   // Returns a window's selected tabs and its lists' texts, except numbers and dance rooms, which change by
   // themselves.
-  static std::set<std::string> Standing(const std::string& window) {
+  static std::set<std::string> StableTexts(const std::string& window) {
     const Ref<Node> root = UIManager::GetWindow(window)->Root;
-    std::set<std::string> seen = Tabs(window);
+    std::set<std::string> seen = SelectedTabs(window);
     if (window == "DanceHallWindow") return seen;
     for (auto* list : root->AllInChildren<ScrollView>())
       for (auto* label : list->node->AllInChildren<Label>()) {
@@ -46,7 +46,7 @@ struct ComingBack : Playing {
 
 }  // namespace
 
-TEST_F(ComingBack, RestoresTabsFiltersAndScrolledRows) {
+TEST_F(ReturningToAWindow, RestoresTabsFiltersAndScrolledRows) {
   const std::string wishes = "WishPoolWindow/Container/Mask/Wish/Box/Toggles/";
   server.Do([&] {
     auto& partner = Server::Inhabitants::Named(server, "Theolo");
@@ -86,13 +86,13 @@ TEST_F(ComingBack, RestoresTabsFiltersAndScrolledRows) {
     SCOPED_TRACE(window);
     Open(window);
     Seconds(1);
-    const auto fresh = Standing(window), usual = Tabs(window);
+    const auto fresh = StableTexts(window), usual = SelectedTabs(window);
     for (auto& tab : tabs) {
       Tap(tab);
       Seconds(0.7);
     }
     Scroll(window);
-    const auto left = Standing(window);
+    const auto left = StableTexts(window);
     EXPECT_NE(left, fresh);
     const std::pair<std::string, std::function<void()>> ways[] = {
         {"more diamonds",
@@ -111,31 +111,31 @@ TEST_F(ComingBack, RestoresTabsFiltersAndScrolledRows) {
       Until(way, [&] { return UIManager::Instance().CurOpenWindow() != window; });
       Seconds(1);
       UIManager::ReturnOpenWindow();
-      Until(way + " leads back", [&] { return Standing(window) == left; });
+      Until(way + " leads back", [&] { return StableTexts(window) == left; });
     }
     UIManager::OpenWindow("CommunityWindow");
     Open(window);
     Seconds(1);
     const bool remembersByItself = window == "MuseumWindow";
-    EXPECT_EQ(Tabs(window) == usual, !remembersByItself) << "opened anew";
+    EXPECT_EQ(SelectedTabs(window) == usual, !remembersByItself) << "opened anew";
     UIManager::OpenWindow("CommunityWindow");
   }
 }
 
-TEST_F(ComingBack, FromARoomRestoresTheHallsTabAndFilter) {
+TEST_F(ReturningToAWindow, FromARoomRestoresTheHallsTabAndFilter) {
   Open("DanceHallWindow");
   Tap("HallWindow/Left/Dancing/Mode3");
   Tap("HallWindow/BottomLeft/Waiting/Toggle");
   Seconds(1);
-  const auto left = Tabs("DanceHallWindow");
+  const auto left = SelectedTabs("DanceHallWindow");
   Tap("HallWindow/Page/Scroll View/Grid/room_9_06");
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
   WaitFor("HallWindow/Left");
   Seconds(1);
-  EXPECT_EQ(Tabs("DanceHallWindow"), left);
+  EXPECT_EQ(SelectedTabs("DanceHallWindow"), left);
 }
 
-TEST_F(ComingBack, AnotherAccountStartsWithDefaultTabs) {
+TEST_F(ReturningToAWindow, AnotherAccountStartsWithDefaultTabs) {
   const std::string mail = "Email/Container/Mask/EmailAera/Box/";
   Guest ben(server, "Ben");
   Open("MuseumWindow");
@@ -155,15 +155,16 @@ TEST_F(ComingBack, AnotherAccountStartsWithDefaultTabs) {
 
   server.Do([&] {
     server.store.Get<Kept::Mailbox>(ben.usersn).letters.clear();
-    Server::Mail::Send(server, ben.usersn, Server::Mail::HeadFrom(server, usersn, NOTE_TYPE::NOTE_TYPE_SEND),
-                       "Hi");
+    Server::Mail::Send(server, ben.usersn,
+                       Server::Mail::MakeLetterHead(server, usersn, NOTE_TYPE::NOTE_TYPE_SEND), "Hi");
   });
   SignInAs(*this, ben.usersn);
   WaitFor("CommunityWindow/BottomRight", 60);
   Open("MuseumWindow");
-  EXPECT_TRUE(Tabs("MuseumWindow").contains("NormalUI/Camera/MuseumWindow/Container/Center/tab/ToggleKtv"));
+  EXPECT_TRUE(
+      SelectedTabs("MuseumWindow").contains("NormalUI/Camera/MuseumWindow/Container/Center/tab/ToggleKtv"));
   Open("RankingWindow");
-  EXPECT_TRUE(Tabs("RankingWindow").contains("NormalUI/Camera/RankingWindow/Tabs/popularity"));
+  EXPECT_TRUE(SelectedTabs("RankingWindow").contains("NormalUI/Camera/RankingWindow/Tabs/popularity"));
   Open("Email");
   WaitFor(mail + "Title/Toggle2/select");
 }

@@ -16,12 +16,12 @@ using Qm::UIManager;
 namespace {
 
 template <class T>
-void Arrives(const std::shared_ptr<T>& message) {
+void ReceiveMessage(const std::shared_ptr<T>& message) {
   Client::Dispatcher().Dispatch(message->id1, message->id2, Bytes(message->Encode()));
 }
 
 struct News : Stage {
-  static void Receive() {
+  static void ReceiveNews() {
     DynamicActivityMgr::Instance();
     auto answer = Message::New<CS_PacketMessageBoxRes>();
     int id = 0;
@@ -38,7 +38,7 @@ struct News : Stage {
       entry->sec = static_cast<int>(Client::Instance().ServerTime()) - id * id * 1200;
       entry->readflag = id == 1;
     }
-    Arrives(answer);
+    ReceiveMessage(answer);
   }
 };
 
@@ -47,7 +47,7 @@ TEST_F(News, AreListedAndCountAsReadOnceShown) {
   UIManager::OpenWindow("CommunityWindow");
   Seconds(0.2);
   EXPECT_FALSE(Sees(button + "/Dot"));
-  Receive();
+  ReceiveNews();
   EXPECT_TRUE(Sees(button + "/Dot"));
   EXPECT_EQ(DynamicActivityMgr::Instance().GetUnRedMsgNum(MessageType::MessageType_Zan), 2);
   Tap(button);
@@ -69,13 +69,13 @@ TEST_F(News, AreListedAndCountAsReadOnceShown) {
   auto later = Message::New<CS_PacketMessageBoxRes>();
   auto& entry = later->messagebox.emplace_back(std::make_shared<MessageBoxInfo>());
   entry->id = 9, entry->type = MessageType::MessageType_Zan, entry->nick = "Lea";
-  Arrives(later);
+  ReceiveMessage(later);
   Until("what is new since", [&] {
     return Text("DynamicActivityWindow/Board/News/View/board/element(Clone)/Row/Text").starts_with("Lea");
   });
   auto& older = later->messagebox.emplace_back(std::make_shared<MessageBoxInfo>());
   older->id = 10, older->type = MessageType::MessageType_Zan, older->nick = "Ben";
-  Arrives(later);
+  ReceiveMessage(later);
   EXPECT_EQ(DynamicActivityMgr::Instance().GetUnRedMsgNum(), 0)
       << "an older one that came later is shown, too";
   Tap("DynamicActivityWindow/Board/Close");

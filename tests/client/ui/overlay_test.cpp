@@ -10,13 +10,13 @@ using Qm::UIManager;
 namespace {
 
 struct Overlay : Stage {
-  static std::string Boards() {  // returns the visible boards
+  static std::string VisibleBoards() {  // returns the visible boards
     std::string all;
     for (auto* part : World::Find("/TopUI")->AllInChildren<TopUIContainer>())
       if (part->uiBoard->IsActive()) all += NameOf(part->uiName) + " ";
     return all;
   }
-  static int Effects() {
+  static int CountTouchEffects() {
     int shown = 0;
     for (Node* node : TopTouchEffect::Instance()->target->Parent()->Children())
       shown += node->IsActive() && node->name.starts_with(TopTouchEffect::Instance()->target->name);
@@ -26,10 +26,10 @@ struct Overlay : Stage {
 
 TEST_F(Overlay, ShowsTheChosenPartsOnly) {
   auto& overlay = TopUI::Instance();
-  EXPECT_EQ(Boards(), "");
+  EXPECT_EQ(VisibleBoards(), "");
   overlay.Show({TopName::Riches, TopName::MusicBox});
   overlay.Hide({TopName::MusicBox});
-  EXPECT_EQ(Boards(), "Riches ");
+  EXPECT_EQ(VisibleBoards(), "Riches ");
   auto self = std::make_shared<RoleData>();
   self->ID = 1, self->Gold = 12500, self->Diamond = 3;
   RoleManager::Instance().SetSelf(1, "mika");
@@ -43,20 +43,20 @@ TEST_F(Overlay, ShowsTheChosenPartsOnly) {
 TEST_F(Overlay, ShowsAnEffectForEachTouchExceptDuringASong) {
   const Vector2 finger{300, 300};
   Touch(TouchPhase::Began, finger);
-  EXPECT_EQ(Effects(), 1);
+  EXPECT_EQ(CountTouchEffects(), 1);
   EXPECT_FALSE(TopTouchEffect::Instance()->tail->IsActive());
   Seconds(0.37);
-  EXPECT_EQ(Effects(), 2) << "again while it rests";
+  EXPECT_EQ(CountTouchEffects(), 2) << "again while it rests";
   Touch(TouchPhase::Moved, finger + Vector2(40, 0));
   EXPECT_TRUE(TopTouchEffect::Instance()->tail->IsActive());
   Touch(TouchPhase::Ended, finger + Vector2(40, 0));
   EXPECT_FALSE(TopTouchEffect::Instance()->tail->IsActive());
   Seconds(0.6);
-  EXPECT_EQ(Effects(), 0);
+  EXPECT_EQ(CountTouchEffects(), 0);
 
   Script::Run("function Room.IsGaming() return true end", "test");
   Tap(finger);
-  EXPECT_EQ(Effects(), 0) << "none on the notes of a song";
+  EXPECT_EQ(CountTouchEffects(), 0) << "none on the notes of a song";
   Script::Run("Room.IsGaming = nil", "test");
 }
 

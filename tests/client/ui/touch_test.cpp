@@ -9,8 +9,8 @@ using namespace Qm;
 
 namespace {
 
-struct HerFinger : Playing {
-  static Vector3 Place() { return RoleManager::Instance().Self()->GetPosition(); }
+struct Taps : Playing {
+  static Vector3 OwnPosition() { return RoleManager::Instance().Self()->GetPosition(); }
 
   // Returns the labels of buttons that something else covers.
   std::string CoveredButtons(const std::string& window) {
@@ -28,7 +28,7 @@ struct HerFinger : Playing {
 
 }  // namespace
 
-TEST_F(HerFinger, ReachesButtonsThroughTheirLabels) {
+TEST_F(Taps, ReachButtonsThroughTheirLabels) {
   EXPECT_EQ(CoveredButtons("CommunityWindow"), "");
   for (std::string window : {"SocialSystemWindow", "GuildWindow"}) {
     Open(window);
@@ -47,23 +47,23 @@ TEST_F(HerFinger, ReachesButtonsThroughTheirLabels) {
   }
 }
 
-TEST_F(HerFinger, DoesNotMoveTheAvatarByTappingALabel) {
+TEST_F(Taps, OnALabelDoNotMoveTheAvatar) {
   const Vector2 ground(500, 160);
   Node* words = WaitFor("CommunityWindow/BottomRight/BagWindow/Label");
-  const Vector3 place = words->Position(), stood = Place();
+  const Vector3 place = words->Position(), stood = OwnPosition();
   words->SetPosition(InterfaceCamera::For(words)->GetCamera()->ScreenToWorld({ground, 0}));
   Seconds(0.5);
   Tap(ground);
   Seconds(1);
-  EXPECT_EQ(Place(), stood);
+  EXPECT_EQ(OwnPosition(), stood);
   words->SetPosition(place);
   Seconds(0.5);
   Tap(ground);
   Seconds(1);
-  EXPECT_NE(Place(), stood);
+  EXPECT_NE(OwnPosition(), stood);
 }
 
-TEST_F(HerFinger, TogglesSwitchesByCaptionAndRowsAnywhere) {
+TEST_F(Taps, ToggleSwitchesByCaptionAndRowsAnywhere) {
   Guest ada(server, "Ada");
   struct Case {
     const char *window, *touched, *toggle;
@@ -83,7 +83,7 @@ TEST_F(HerFinger, TogglesSwitchesByCaptionAndRowsAnywhere) {
   }
 }
 
-TEST_F(HerFinger, DoesNotRemoveAnItemWhenItSlipsOffThePlusButton) {
+TEST_F(Taps, BesideThePlusButtonRemoveNoItem) {
   constexpr float kSlip = 12;  // the finger slips by this many pixels
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 500'000); });
   Open("ShopWindow");

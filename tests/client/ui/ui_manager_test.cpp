@@ -16,24 +16,24 @@ namespace {
 std::string journal;                       // life-cycle steps since the last check
 std::map<std::string, std::string> hooks;  // hook -> command: "A.open" -> "close A"
 
-void Do(const std::string& commands);
+void RunCommands(const std::string& commands);
 
 }  // namespace
 
 // Windows that log each step of their life cycle, and run the test's hook in it.
 class TestPage : public UIWindow {
  public:
-  void OnInit() override { Step("init"); }
-  void OnOpen(Args pars) override { Step("open", pars.size() ? pars[0].Text() : ""); }
-  void OnClose() override { Step("close"); }
-  void OnDestroy() override { Step("destroy"); }
-  bool OnUpdate(float) override { return Step("update"), false; }
+  void OnInit() override { LogStep("init"); }
+  void OnOpen(Args pars) override { LogStep("open", pars.size() ? pars[0].Text() : ""); }
+  void OnClose() override { LogStep("close"); }
+  void OnDestroy() override { LogStep("destroy"); }
+  bool OnUpdate(float) override { return LogStep("update"), false; }
 
  private:
-  void Step(const std::string& step, const std::string& with = {}) {
+  void LogStep(const std::string& step, const std::string& with = {}) {
     const std::string what = Name() + "." + step;
     journal += what + with + " ";
-    if (auto hook = hooks.find(what); hook != hooks.end()) Do(std::string(hook->second));
+    if (auto hook = hooks.find(what); hook != hooks.end()) RunCommands(std::string(hook->second));
   }
 };
 CLASS(TestPage, UIWindow);
@@ -50,7 +50,7 @@ PAGE(Broken);
 namespace {
 
 // Runs commands in turn, such as "open A 1; close A; back". "~" before a command expects a refusal.
-void Do(const std::string& commands) {
+void RunCommands(const std::string& commands) {
   for (std::string_view part : Split(commands, ';')) {
     auto words = Words(part);
     const std::string command(words.at(0)), name(words.size() > 1 ? words[1] : "");
@@ -86,7 +86,7 @@ void Do(const std::string& commands) {
 }
 
 // Returns "A:1 B | C | Hover": the return stack with parameters, the current window, the hover windows.
-std::string State() {
+std::string WindowState() {
   std::string text;
   for (auto& entry : UIManager::Instance().OpenWindowStack())
     text += entry.winname + (entry.param.size() ? ":" + entry.param[0].To<std::string>() : "") + " ";
@@ -95,7 +95,7 @@ std::string State() {
   return text;
 }
 
-std::string Shown() {  // returns the names of visible windows
+std::string VisibleWindows() {  // returns the names of visible windows
   std::string text;
   for (Node* window : World::Find("NormalUI/Camera")->Children())
     if (window->Active()) text += (text.empty() ? "" : " ") + window->name;
@@ -150,10 +150,10 @@ class UIManagerSequences : public UIManagerTest, public testing::WithParamInterf
 TEST_P(UIManagerSequences, KeepTheWindowStateConsistent) {
   ExpectErrors("Close window A fail", "Broken");
   hooks = GetParam().hooks;
-  Do(GetParam().steps);
+  RunCommands(GetParam().steps);
   EXPECT_EQ(journal, GetParam().seen);
-  EXPECT_EQ(State(), GetParam().state);
-  EXPECT_EQ(Shown(), GetParam().shown);
+  EXPECT_EQ(WindowState(), GetParam().state);
+  EXPECT_EQ(VisibleWindows(), GetParam().shown);
   // After any sequence, the player can still open windows.
   hooks.clear();
   EXPECT_TRUE(UIManager::OpenWindow("EmptyWindow"));
@@ -291,57 +291,58 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(UIManagerTest, AFailingHookThrowsAndRestoresThePreviousWindow) {
   ExpectErrors("Close window C fail", "on purpose");
   hooks = {{"A.close", "fail"}, {"B.open", "fail"}, {"C.init", "fail"}, {"Hover.close", "fail"}};
-  Do("open A 1");
+  RunCommands("open A 1");
   for (auto* broken : {"B", "C", "B", "C"}) {
-    EXPECT_THROW(Do(std::string("open ") + broken), std::runtime_error);
-    EXPECT_EQ(State(), "| A |") << "the player is back where he was";
-    EXPECT_EQ(Shown(), "A");
+    EXPECT_THROW(RunCommands(std::string("open ") + broken), std::runtime_error);
+    EXPECT_EQ(WindowState(), "| A |") << "the player is back where he was";
+    EXPECT_EQ(VisibleWindows(), "A");
   }
   EXPECT_FALSE(UIManager::GetWindow("C")->Root);
   hooks["A.open"] = "open B";
-  EXPECT_THROW(Do("open EmptyWindow; back"), std::runtime_error) << "and this ends";
+  EXPECT_THROW(RunCommands("open EmptyWindow; back"), std::runtime_error) << "and this ends";
   hooks.erase("A.open");
   hooks.erase("B.open");
-  Do("open A; open B; open Hover");
-  EXPECT_THROW(Do("close Hover"), std::runtime_error);
-  EXPECT_EQ(Shown(), "B");
+  RunCommands("open A; open B; open Hover");
+  EXPECT_THROW(RunCommands("close Hover"), std::runtime_error);
+  EXPECT_EQ(VisibleWindows(), "B");
   for (auto* step : {"Hover.init", "Hover.open"}) {
     DestroyNow(UIManager::GetWindow("Hover")->Root.get());
     hooks = {{step, "fail"}};
-    EXPECT_THROW(Do("open Hover"), std::runtime_error);
-    EXPECT_EQ(Shown(), "B") << "half a window would lie over it";
+    EXPECT_THROW(RunCommands("open Hover"), std::runtime_error);
+    EXPECT_EQ(VisibleWindows(), "B") << "half a window would lie over it";
     hooks.clear();
-    Do("open Hover");
-    EXPECT_EQ(Shown(), "B Hover");
-    Do("close Hover");
+    RunCommands("open Hover");
+    EXPECT_EQ(VisibleWindows(), "B Hover");
+    RunCommands("close Hover");
   }
   journal.clear();
-  Do("open C");
+  RunCommands("open C");
   EXPECT_EQ(journal, "B.close C.init C.open ");
 }
 
 TEST_F(UIManagerTest, UpdatesRunUntilDoneEvenIfAnotherFails) {
   ExpectErrors("on purpose");
   hooks = {{"A.update", "fail"}, {"Hover.update", "close Hover"}};
-  Do("open A; open Hover; updates A; updates Hover");
+  RunCommands("open A; open Hover; updates A; updates Hover");
   journal.clear();
-  Do("tick; tick; close A; updates A; tick; close A; tick");  // closing ends the updates, a failure does not
+  RunCommands(
+      "tick; tick; close A; updates A; tick; close A; tick");  // closing ends the updates, a failure does not
   EXPECT_EQ(journal, "A.update Hover.update Hover.close A.update A.close A.update A.close ");
 }
 
 TEST_F(UIManagerTest, AWindowThatLostItsRootIsStillDestroyed) {
   ExpectErrors("Close window Once fail");
-  Do("open Once");
+  RunCommands("open Once");
   DestroyNow(UIManager::GetWindow("Once")->Root.get());
   journal.clear();
-  Do("open A; back");
+  RunCommands("open A; back");
   EXPECT_EQ(journal, "Once.destroy A.init A.open A.close Once.init Once.open ");
 }
 
 TEST_F(UIManagerTest, ClosingAllWindowsKeepsEffects) {
   ExpectErrors("in EffectWindow");
-  Do("open EffectWindow; open Hover; all");
-  EXPECT_EQ(State(), "|  | EffectWindow");
+  RunCommands("open EffectWindow; open Hover; all");
+  EXPECT_EQ(WindowState(), "|  | EffectWindow");
 }
 
 TEST_F(UIManagerTest, WindowsWithoutClassOrRowAreRefused) {

@@ -8,9 +8,9 @@ using namespace Qm;
 
 namespace {
 
-struct Unfolding : Playing {
+struct ScreenResizing : Playing {
   // Returns the texts of visible cells in reading order.
-  std::vector<std::string> Read(const std::string& cells) {
+  std::vector<std::string> VisibleCells(const std::string& cells) {
     std::map<std::pair<float, float>, std::string> seen;
     for (Node* cell : WaitFor(cells)->Children()) {
       const auto widget = cell->GetInChildren<Widget>();
@@ -27,7 +27,7 @@ struct Unfolding : Playing {
 
 }  // namespace
 
-TEST_F(Unfolding, ListsKeepTheirPositionWhenTheScreenIsResized) {
+TEST_F(ScreenResizing, ListsKeepTheirPositionWhenTheScreenIsResized) {
   server.Do([&] { FillTheBag(server, usersn); });
   for (std::string cells :
        {"BagWindow/Right/Page/Things/View/Grid", "ShopWindow/Right/Shelves/Goods/View/Cells"}) {
@@ -39,21 +39,21 @@ TEST_F(Unfolding, ListsKeepTheirPositionWhenTheScreenIsResized) {
     for (int drags : {3, 50}) {  // 50 drags reach the end of the list
       for (; drags; --drags) Drag(middle, middle + Vector2(0, 250), 0.1), Seconds(1);
       Shot("before");
-      const auto before = Read(cells);
+      const auto before = VisibleCells(cells);
       for (auto [width, height] : {std::pair(1600, 720), {2200, 900}, {1024, 768}, {960, 640}}) {
         Screen::SetSize(width, height);
         Seconds(1);
         Shot("after");
-        EXPECT_TRUE(std::ranges::count(Read(cells), before.front()))
+        EXPECT_TRUE(std::ranges::count(VisibleCells(cells), before.front()))
             << before.front() << " at a width of " << width;
         EXPECT_FALSE(view->RestrictWithinBounds(false)) << "no gap at its end";
       }
-      EXPECT_EQ(Read(cells), before) << "folded again, as it was";
+      EXPECT_EQ(VisibleCells(cells), before) << "folded again, as it was";
     }
   }
 }
 
-TEST_F(Unfolding, AMenuClosesWhenTheScreenIsResized) {
+TEST_F(ScreenResizing, AMenuClosesWhenTheScreenIsResized) {
   Lua("Qm.UIManager.OpenWindow('PopupMenuWindow', { Vector2(600, 300), { MenuButton { _name = 'Greet' } } "
       "})");
   WaitFor("PopupMenuWindow");
@@ -64,7 +64,7 @@ TEST_F(Unfolding, AMenuClosesWhenTheScreenIsResized) {
   EXPECT_FALSE(Sees("PopupMenuWindow"));
 }
 
-TEST_F(Unfolding, PresentsStayAtTheBottomAndFillTheirShelf) {
+TEST_F(ScreenResizing, PresentsStayAtTheBottomAndFillTheirShelf) {
   const std::string board = "PresentWindow/Mask/Board/";
   Open("PresentWindow");
   Seconds(1);

@@ -13,7 +13,7 @@ namespace {
 
 // Tests small widgets as templates place them.
 struct Widgets : Stage {
-  Node* Place(const std::string& xml) {
+  Node* CreateFromXml(const std::string& xml) {
     Assets::AddSource("widgets", [xml](std::string_view path) -> std::optional<std::string> {
       return path == "widgets.tmpl" ? std::optional(xml) : std::nullopt;
     });
@@ -25,7 +25,7 @@ struct Widgets : Stage {
 };
 
 TEST_F(Widgets, LabelsTakeTheirTextByLanguageIdOrKey) {
-  Node* node = Place(R"(<object name="Labels">
+  Node* node = CreateFromXml(R"(<object name="Labels">
     <Label name="Id" mLanguageId="268" text="design"/><Label name="Key" mLanguageKey="news_title"/>
     <Label name="Own" text="own" font="UI/Fonts/gameFont.font"/></object>)");
   auto label = [&](const char* name) { return node->Find(name)->Get<UILabel>(); };
@@ -53,7 +53,7 @@ TEST_F(Widgets, LabelsTakeTheirTextByLanguageIdOrKey) {
 }
 
 TEST_F(Widgets, ScriptsMayGiveEachColourItsOwnLabel) {
-  Node* node = Place(R"(<object name="Parts"><Label name="Text"/></object>)");
+  Node* node = CreateFromXml(R"(<object name="Parts"><Label name="Text"/></object>)");
   auto show = Script::Run(R"(return function(label)
     local tool = MultiColorLabelTool(label, true)
     tool:Begin()
@@ -70,7 +70,7 @@ TEST_F(Widgets, ScriptsMayGiveEachColourItsOwnLabel) {
 }
 
 TEST_F(Widgets, AListGrowsAndShrinksWithItsPage) {
-  Node* page = Place(R"(<Widget name="Page" width="400" height="300"><object name="View">
+  Node* page = CreateFromXml(R"(<Widget name="Page" width="400" height="300"><object name="View">
     <Panel clipping="Hard" baseClip="0 0 400 300"/><ScrollView/><FillsWidth/>
     <object name="Grid" at="-150 0"><Grid maxPerLine="4" cellWidth="100" cellHeight="100"/></object>
     <object name="Rows"><Grid maxPerLine="1"/><Widget name="Row" width="380"/></object></object></Widget>)");
@@ -87,7 +87,7 @@ TEST_F(Widgets, AListGrowsAndShrinksWithItsPage) {
 }
 
 TEST_F(Widgets, TwoColumnsWidenUntilAThirdFits) {
-  Node* page = Place(R"(<Widget name="Page" width="200" height="300"><object name="View">
+  Node* page = CreateFromXml(R"(<Widget name="Page" width="200" height="300"><object name="View">
     <Panel clipping="Hard" baseClip="0 0 200 300"/><ScrollView/><FillsWidth/>
     <object name="Grid" at="-50 0"><Grid maxPerLine="2" cellWidth="100" cellHeight="100"/></object></object></Widget>)");
   const auto grid = page->Find("View/Grid")->Get<Grid>();
@@ -106,7 +106,7 @@ TEST_F(Widgets, TwoColumnsWidenUntilAThirdFits) {
 
 TEST_F(Widgets, AnAnimatedImageShowsItsPicturesInTurn) {
   auto animation =
-      Place(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
+      CreateFromXml(R"(<Image name="Star"><UITextureAlpha/><UITextureAnimation2 firstDelay="0.2"/></Image>)")
           ->Get<UITextureAnimation2>();
   EXPECT_FALSE(animation) << "without pictures it is gone";
 
@@ -127,7 +127,7 @@ TEST_F(Widgets, AnAnimatedImageShowsItsPicturesInTurn) {
 
 TEST_F(Widgets, AShortListHasARowForEachEntry) {
   Node* node =
-      Place(R"(<object name="Page"><object name="Grid"><Grid maxPerLine="1" cellHeight="10"/></object>
+      CreateFromXml(R"(<object name="Page"><object name="Grid"><Grid maxPerLine="1" cellHeight="10"/></object>
     <object name="Row"/></object>)");
   std::vector<std::unique_ptr<ChildWindow>> rows;
   auto show = [&](std::vector<std::string> names) {
@@ -148,8 +148,8 @@ TEST_F(Widgets, AShortListHasARowForEachEntry) {
 }
 
 TEST_F(Widgets, ListsMayChangeWhileTheyAreFilled) {
-  Node* node =
-      Place(R"(<object name="Set"><Grid cellWidth="10" cellHeight="10"/><object name="Cell"/></object>)");
+  Node* node = CreateFromXml(
+      R"(<object name="Set"><Grid cellWidth="10" cellHeight="10"/><object name="Cell"/></object>)");
   std::string filled;
   TableUISet* set = nullptr;
   TableUISet cells(node, [&](int i, Node* cell) {
@@ -166,7 +166,7 @@ constexpr float kSoftEdge = 8;
 
 // A list in a view of height 100, with rows of height 20.
 struct Lists : Widgets {
-  Node* node = Place(
+  Node* node = CreateFromXml(
       R"(<object name="List"><object name="View"><Panel clipping="Soft" baseClip="0 0 100 100"/><ScrollView/>
     <Widget name="board" at="0 50" pivot="Top" width="100" height="100"><Widget name="element" pivot="Top" width="100" height="20"/></Widget>
     </object></object>)");

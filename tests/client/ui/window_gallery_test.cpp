@@ -72,7 +72,7 @@ TEST_F(WindowGallery, MenuStaysOnTheScreen) {
 }
 
 // Returns the texts of the visible tips, the lowest first.
-std::string Tips() {
+std::string VisibleTips() {
   std::map<float, std::string> tips;
   for (Node* tip : World::Find("/TopUI/Tips")->Children())
     if (tip->Active()) tips[tip->LocalPosition().y] += tip->GetInChildren<Label>()->Text() + " ";
@@ -87,7 +87,7 @@ TEST_F(WindowGallery, TipsStackUpAndRepeatsShowOnce) {
   for (int i = 0; i < 90; ++i) {
     Frames(1);
     if (i == 9) Shot("gallery_tips");
-    if (auto now = Tips(); seen.empty() || seen.back() != now) seen.push_back(now);
+    if (auto now = VisibleTips(); seen.empty() || seen.back() != now) seen.push_back(now);
   }
   EXPECT_EQ(seen,
             (std::vector<std::string>{"One ", "Two One ", "Three Two One ", "Three Two ", "Three ", ""}));
@@ -99,7 +99,7 @@ TEST_F(WindowGallery, TipsStackUpAndRepeatsShowOnce) {
   TopUI::Instance().HideTip();
   TopUI::Instance().ShowTip("c");
   Frames(1);
-  EXPECT_EQ(Tips(), "c ") << "at once, when nothing is in its way";
+  EXPECT_EQ(VisibleTips(), "c ") << "at once, when nothing is in its way";
   Seconds(3);
   EXPECT_EQ(gone, 0) << "a tip that was taken away tells nobody";
 
@@ -107,7 +107,7 @@ TEST_F(WindowGallery, TipsStackUpAndRepeatsShowOnce) {
   for (int i = 0; i < 90; ++i) {
     if (i % 5 == 0 && i < 15) TopUI::Instance().ShowTip("Not yet");
     Frames(1);
-    if (auto now = Tips(); seen.empty() || seen.back() != now) seen.push_back(now);
+    if (auto now = VisibleTips(); seen.empty() || seen.back() != now) seen.push_back(now);
   }
   EXPECT_EQ(seen, (std::vector<std::string>{"Not yet ", ""})) << "it does not push itself away";
 }
@@ -203,7 +203,7 @@ TEST_F(GalleryLists, LoopingItemsAppearAsFastAtALowFrameRate) {
   const auto loop = Find(lists + "Loop/View")->Get<UIScrollViewLoop>();
   Seconds(1);
   const auto all = loop->itemsList.size();
-  const auto start = loop->GetReading();
+  const auto start = loop->GetScrollPosition();
   loop->ScrollTo({loop->Count() - 1});
   loop->ScrollTo(start);
   EXPECT_EQ(loop->itemsList.size(), 1u);
@@ -255,11 +255,11 @@ TEST_F(GalleryTexts, EmoticonsFlowWithTheTextAndLinksCanBeTapped) {
   ASSERT_EQ(links.size(), 2u);
   Tap(links["noor"]);
   Frames(2);
-  EXPECT_EQ(Tips(), "You touched noor ");
+  EXPECT_EQ(VisibleTips(), "You touched noor ");
   Seconds(2);
   Tap(links[""]);
   Frames(2);
-  EXPECT_EQ(Tips(), "You touched the text ");
+  EXPECT_EQ(VisibleTips(), "You touched the text ");
   label->SetText("[b]a[/b][:(3)][:(4)]\n[:(5)]b");
   Frames(2);
   std::vector<Vector2> places;
@@ -281,7 +281,7 @@ TEST_F(GalleryTexts, DrumPickerSnapsToAnEntry) {
   const Vector2 drum = PointOf(Find(texts + "Drum"));
   Drag(drum, drum + Vector2(0, 90), 0.1);  // flicks the wheel
   std::string month;
-  for (int i = 0; i < 120 && month.empty(); ++i) Frames(1), month = Tips();
+  for (int i = 0; i < 120 && month.empty(); ++i) Frames(1), month = VisibleTips();
   EXPECT_NE(month, "");
   EXPECT_NE(month, "June ");
   for (Node* entry : Find(texts + "Drum/Scroll View")->Children())
@@ -318,7 +318,7 @@ TEST_F(GallerySwitches, SlideFlipAndPopWhenTapped) {
   EXPECT_EQ(thumb(), 113);
   Tap(page + "Slider");
   Frames(2);
-  EXPECT_EQ(Tips(), "Off ");
+  EXPECT_EQ(VisibleTips(), "Off ");
   const float turning = thumb();
   EXPECT_LT(turning, 113);
   Find(page + "Slider")->Get<Toggle>()->SetValue(true);

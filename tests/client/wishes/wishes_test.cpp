@@ -14,7 +14,7 @@ TEST_F(Shopping, AWishComesTrueAndAnotherIsGranted) {
   Tap(kShop + "Shelves/Tabs/Things");
   Tap(kShop + "Shelves/Tabs/Words/item_02");  // opens the shelf of presents
   Seconds(1);
-  Pick(0);
+  AddToCart(0);
   Tap(kShop + "Cart");
   Tap(kCart + "Wish");
   Type("GoToWishWindow/Board/Words", "Roses, please");
@@ -201,7 +201,7 @@ TEST_F(Shopping, AWishPaidOverASilentConnectionIsReportedOnce) {
   EXPECT_EQ(server.Received<Qm::CS_PacketItemShopSendReq>().size(), 1);
 }
 
-static std::set<std::string> TipsOf(Playing& game) {  // collects the tips until none is shown
+static std::set<std::string> CollectTips(Playing& game) {  // collects the tips until none is shown
   const std::string tip = "TopUI/Tips/Tip(Clone)";
   std::set<std::string> said;
   game.Until("silence", [&] { return !game.Sees(tip) || (said.insert(game.Text(tip)), false); });
@@ -232,7 +232,7 @@ TEST_F(Shopping, AWishIsPaidOnceDespiteADisconnect) {
   server.Restore<Qm::CS_PacketItemShopSendReq>();
   losesLine();  // loses only the answer
   Until("its end", [&] { return !Sees("WishListWindow"); });
-  EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
+  EXPECT_EQ(CollectTips(*this), std::set<std::string>{"You made a wish come true!"});
   EXPECT_LT(Me().Gold, gold + 10'000);
 }
 
@@ -249,7 +249,7 @@ TEST_F(Shopping, AWishDeletedAfterItsPaymentCountsAsGranted) {
   });
   server.CutLines();
   Until("its end", [&] { return !Sees("WishListWindow"); });
-  EXPECT_EQ(TipsOf(*this), std::set<std::string>{"You made a wish come true!"});
+  EXPECT_EQ(CollectTips(*this), std::set<std::string>{"You made a wish come true!"});
 }
 
 TEST_F(Shopping, AWishDeletedBeforeItsPaymentIsReportedAsGone) {
@@ -264,7 +264,7 @@ TEST_F(Shopping, AWishDeletedBeforeItsPaymentIsReportedAsGone) {
     });
     wish == std::string("4") ? pay() : LoseRequest<Qm::CS_PacketItemShopSendReq>(*this, pay);
     Until("its end", [&] { return !Sees("WishListWindow"); });
-    EXPECT_EQ(TipsOf(*this), std::set<std::string>{"This wish is gone."});
+    EXPECT_EQ(CollectTips(*this), std::set<std::string>{"This wish is gone."});
   }
 }
 

@@ -15,10 +15,10 @@ namespace {
 
 struct WorldAvatar : testing::Test {
   Town town;
-  static int Code(const std::string& thing) {
+  static int CodeOf(const std::string& thing) {
     return Script::Run("return Wardrobe.CodeOf('" + thing + "')", "code").To<int>();
   }
-  static std::vector<std::string> Worn(Role* role) {  // returns the avatar's visible parts, each once
+  static std::vector<std::string> VisibleParts(Role* role) {  // returns the avatar's visible parts, each once
     std::vector<std::string> names;
     for (auto* renderer : role->Body()->AllInChildren<SkinnedMesh>()) names.push_back(renderer->node->name);
     std::sort(names.begin(), names.end());
@@ -34,15 +34,15 @@ TEST_F(WorldAvatar, InvalidRecordsWearDefaultClothes) {
   auto odd = Town::MakePlayer(2, "Odd", Gender::Girl);
   auto broken = Town::MakePlayer(3, "../../x", Gender::Girl);
   for (int place = 0; place < kPartPlaces; ++place) odd->Avatar[place] = 900000 + place;
-  broken->Avatar[1] = Code("hoodie");  // wears a coat in place of hair
+  broken->Avatar[1] = CodeOf("hoodie");  // wears a coat in place of hair
   broken->Avatar[2] = -5;
   Role* a = Town::PlaceAvatar(plain);
   Role* b = Town::PlaceAvatar(odd);
   Role* c = Town::PlaceAvatar(broken);
   Town::Frames(5);
-  EXPECT_FALSE(Worn(a).empty());
-  EXPECT_EQ(Worn(a), Worn(b));
-  EXPECT_EQ(Worn(a), Worn(c));
+  EXPECT_FALSE(VisibleParts(a).empty());
+  EXPECT_EQ(VisibleParts(a), VisibleParts(b));
+  EXPECT_EQ(VisibleParts(a), VisibleParts(c));
   EXPECT_FALSE(b->mMount);
 }
 
@@ -71,7 +71,7 @@ TEST_F(WorldAvatar, PartsCoverEachOtherAsInTheModelsIndex) {
       std::string made;
       if (part[kind])
         for (auto& each : part[kind].Items()) made += each.Text() + " ";
-      EXPECT_EQ((*listOf)(Code(name), kind).Text(), made) << kind << " of " << name;
+      EXPECT_EQ((*listOf)(CodeOf(name), kind).Text(), made) << kind << " of " << name;
     }
 }
 
@@ -79,23 +79,23 @@ TEST_F(WorldAvatar, ChangingClothesBackLeavesNoPartsBehind) {
   auto data = Town::MakePlayer(1, "Mika", Gender::Girl);
   Role* role = Town::PlaceAvatar(data);
   Town::Frames(2);
-  auto before = Worn(role);
+  auto before = VisibleParts(role);
   int coat = data->Avatar[2];
-  for (auto* thing : {"hoodie", "knit", "hoodie"}) role->ChangePart(PlaceOf(RolePart::Coat), Code(thing));
+  for (auto* thing : {"hoodie", "knit", "hoodie"}) role->ChangePart(PlaceOf(RolePart::Coat), CodeOf(thing));
   role->ChangePart(PlaceOf(RolePart::Coat), coat);
   Town::Frames(2);
-  EXPECT_EQ(Worn(role), before);
+  EXPECT_EQ(VisibleParts(role), before);
 }
 
 TEST_F(WorldAvatar, ACopiedRecordKeepsItsValuesAndHasItsOwnClothes) {
   auto data = Town::MakePlayer(12, "Mika", Gender::Girl);
-  data->Avatar[2] = Code("hoodie");
+  data->Avatar[2] = CodeOf("hoodie");
   auto slot = std::make_shared<Qm::PacketSlotUserInfo>();
   auto copy = RoleData::CreateFormData(data);
   EXPECT_EQ(copy->Name, "Mika");
   EXPECT_EQ(copy->Avatar, data->Avatar);
-  copy->Avatar[2] = Code("knit");
-  EXPECT_EQ(data->Avatar[2], Code("hoodie"));
+  copy->Avatar[2] = CodeOf("knit");
+  EXPECT_EQ(data->Avatar[2], CodeOf("hoodie"));
 
   slot->baseinfo = std::make_shared<Qm::PacketBaseInfo>();
   slot->baseinfo->coupleinfo = std::make_shared<Qm::CoupleInfo>();
@@ -106,16 +106,16 @@ TEST_F(WorldAvatar, ACopiedRecordKeepsItsValuesAndHasItsOwnClothes) {
 
 TEST_F(WorldAvatar, TheRingComesBackAfterATeamsHalo) {
   auto data = Town::MakePlayer(1, "Mika", Gender::Girl);
-  data->Avatar[PlaceOf(IndependentPart::Ring)] = Code("ring");
+  data->Avatar[PlaceOf(IndependentPart::Ring)] = CodeOf("ring");
   Role* role = Town::PlaceAvatar(data);
   Town::Frames(2);
-  auto withRing = Worn(role);
+  auto withRing = VisibleParts(role);
   for (auto team : {Qm::TEAMIDX::TEAM_RED, Qm::TEAMIDX::TEAM_SINGLE}) {
     data->mTeamIdx = team;
     role->UpdateHola();
     role->UpdateData(data);
     Town::Frames(2);
-    EXPECT_EQ(Worn(role) == withRing, team == Qm::TEAMIDX::TEAM_SINGLE);
+    EXPECT_EQ(VisibleParts(role) == withRing, team == Qm::TEAMIDX::TEAM_SINGLE);
   }
 }
 
@@ -208,7 +208,7 @@ TEST_F(WorldAvatar, InterruptedMovementsNeverMakeAnAvatarJump) {
   const std::function<void()> deeds[] = {
       [&] { role->ChangeMount(sits() ? 0 : 23001, false); },
       [&] { role->ChangeMount(0, false); },
-      [&] { role->ChangePart(PlaceOf(RolePart::Coat), Code("hoodie")); },
+      [&] { role->ChangePart(PlaceOf(RolePart::Coat), CodeOf("hoodie")); },
       [&] { role->MoveAndTryToUseObj(seat, kChair, 1, seat->Position(), 0); },
       [&] {
         if (!sits()) role->BeginMoving();

@@ -10,7 +10,7 @@ struct BehindWindows : InRoom {
     return std::ranges::any_of(figure->AllInChildren<SkinnedMesh>(), &Renderer::IsVisible);
   }
   static bool SeesTown() { return IsDrawn(RoleManager::Instance().Self()->node); }
-  void TapAndRest(const std::string& path) {
+  void TapAndWait(const std::string& path) {
     Tap(path);
     Seconds(0.5);
   }
@@ -19,17 +19,17 @@ struct BehindWindows : InRoom {
 TEST_F(BehindWindows, TheTownIsDrawnOnlyWhenNoWindowCoversIt) {
   const std::string kTasks = "CommunityWindow/BottomRight/TaskWindow";
   EXPECT_TRUE(SeesTown());
-  TapAndRest(kTasks);
+  TapAndWait(kTasks);
   EXPECT_FALSE(SeesTown());
-  TapAndRest("TaskWindow/Tabs/Achievements");
+  TapAndWait("TaskWindow/Tabs/Achievements");
   EXPECT_FALSE(SeesTown());
-  TapAndRest("BadgeFactoryWindow/Mask/TopLeft/btnClose");
+  TapAndWait("BadgeFactoryWindow/Mask/TopLeft/btnClose");
   EXPECT_FALSE(SeesTown()) << "the first window is back";
   Open("ChatWindow");
   Qm::UIManager::CloseWindow("ChatWindow");
   Seconds(0.5);
   EXPECT_FALSE(SeesTown()) << "one of two has closed";
-  TapAndRest("TaskWindow/TopLeft/Back");
+  TapAndWait("TaskWindow/TopLeft/Back");
   EXPECT_TRUE(SeesTown());
 
   Open("SysSet");

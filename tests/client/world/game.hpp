@@ -21,7 +21,7 @@ struct SignedIn {
     Application::Stop();
     std::filesystem::remove_all(home);
   }
-  void Enter(const std::string& scene) {
+  void EnterScene(const std::string& scene) {
     bool there = false;
     SceneManager::Instance().ChangeScene(scene, MethodCallback1([&] { there = true; }), 1);
     player.Until(scene, [&] { return there; });

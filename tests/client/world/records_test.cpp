@@ -6,7 +6,7 @@
 
 namespace {
 
-std::shared_ptr<Item> Thing(int id, int type, int subType, BagType counted = BagType::NUM) {
+std::shared_ptr<Item> CreateItem(int id, int type, int subType, BagType counted = BagType::NUM) {
   auto item = std::make_shared<Item>();
   item->ID = id;
   item->Type = type;
@@ -16,8 +16,8 @@ std::shared_ptr<Item> Thing(int id, int type, int subType, BagType counted = Bag
   return item;
 }
 
-struct WorldRecords : testing::Test {
-  ~WorldRecords() override {
+struct ClientData : testing::Test {
+  ~ClientData() override {
     Room::SetCurrentRoom(nullptr);
     Singletons::Clear();
     World::Clear();
@@ -26,7 +26,7 @@ struct WorldRecords : testing::Test {
 
 }  // namespace
 
-TEST_F(WorldRecords, ItemBindingsAreParsedAndDamagedOnesIgnored) {
+TEST_F(ClientData, ItemBindingsAreParsedAndDamagedOnesIgnored) {
   Item item;
   item.ID = 7;
   item.Avatar = "wings";
@@ -46,9 +46,9 @@ TEST_F(WorldRecords, ItemBindingsAreParsedAndDamagedOnesIgnored) {
   }
 }
 
-TEST_F(WorldRecords, TheBagCountsAndUsesUpItems) {
-  Thing(1, 0, 1);
-  Thing(2, 0, 2, BagType::TIME);
+TEST_F(ClientData, TheBagCountsAndUsesUpItems) {
+  CreateItem(1, 0, 1);
+  CreateItem(2, 0, 2, BagType::TIME);
   auto& bag = BagDataManager::Instance();
   bag.BagLimit = 3;
   EXPECT_TRUE(bag.UpdateBagItem({1, 5}));
@@ -67,7 +67,7 @@ TEST_F(WorldRecords, TheBagCountsAndUsesUpItems) {
   EXPECT_EQ(bag.GetItemNum(4711), 0);
 }
 
-TEST_F(WorldRecords, PlayersAreFoundByNumberAndName) {
+TEST_F(ClientData, PlayersAreFoundByNumberAndName) {
   auto& players = RoleManager::Instance();
   auto data = Town::MakePlayer(12, "Mika", Gender::Girl);
   players.AddRoleData(data);
@@ -79,7 +79,7 @@ TEST_F(WorldRecords, PlayersAreFoundByNumberAndName) {
   EXPECT_FALSE(players.GetRoleData(99));
 }
 
-TEST_F(WorldRecords, ARoomMapsPlayersToSlots) {
+TEST_F(ClientData, ARoomMapsPlayersToSlots) {
   auto room = std::make_shared<Room>();
   room->RoomInfo = std::make_shared<Qm::PacketRoomInfo>();
   Room::SetCurrentRoom(room);

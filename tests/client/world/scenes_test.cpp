@@ -45,12 +45,12 @@ TEST(WorldScenes, TheLatestSceneChangeWinsAndNoAvatarIsLeftBehind) {
     }
     game.player.Frames(Random(0, 5));
   }
-  game.Enter("Community");
+  game.EnterScene("Community");
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 1);
   Role* me = RoleManager::Instance().Self();
   ASSERT_TRUE(me);
   EXPECT_EQ(me->node->Parent(), RoleManager::Instance().RoleRoot());
-  game.Enter("harbour_stage");
+  game.EnterScene("harbour_stage");
   EXPECT_EQ(RoleManager::Instance().RoleRoot()->ChildCount(), 0);
 
   ended.clear();
@@ -92,7 +92,7 @@ TEST(WorldScenes, TheCameraFollowsItsAvatarAndKeepsItsLimits) {
 
 TEST(WorldScenes, OverlappingNamesMoveAndOneGuildNameIsHidden) {
   SignedIn game;
-  game.Enter("Community");
+  game.EnterScene("Community");
   Role* near = Town::PlaceAvatar(Town::MakePlayer(2, "Theo", Gender::Boy));
   Role* far = Town::PlaceAvatar(Town::MakePlayer(3, "Zola", Gender::Girl));
   Node* eye = Camera::Main()->node;
@@ -126,7 +126,7 @@ TEST(WorldScenes, OverlappingNamesMoveAndOneGuildNameIsHidden) {
 
 TEST(WorldScenes, AvatarsTooCloseToTheCameraHaveNoName) {
   SignedIn game;
-  game.Enter("Community");
+  game.EnterScene("Community");
   Role* role = Town::PlaceAvatar(Town::MakePlayer(2, "Theo", Gender::Boy));
   role->ShowName(true, false);
   const Camera& eye = *Camera::Main();

@@ -31,7 +31,7 @@ class GameSound : public testing::Test {
   static void Until(const std::function<bool()>& done) {
     for (int i = 0; i < 5000 && !done(); ++i) {
       TimerManager::Instance().Update();
-      SettleSounds();
+      WaitForSoundDecoding();
       World::Frame(0.02);
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

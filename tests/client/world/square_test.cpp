@@ -50,11 +50,11 @@ struct WorldSquare : Playing {
             " and not People.Taken(seat) then return seat.node:GetComponent('SceneSeat'):Use() end end",
         "test");
   }
-  void Arrive() {
+  void WaitForWalkEnd() {
     Until("the end of the walk", [] { return !Me()->Controller()->mMoving; });
     Seconds(0.3);
   }
-  static bool Sits() { return Me()->node->Parent() != RoleManager::Instance().RoleRoot(); }
+  static bool IsSitting() { return Me()->node->Parent() != RoleManager::Instance().RoleRoot(); }
 };
 
 TEST_F(WorldSquare, APlayerDoesNotJumpAfterAppearingOnTheSquare) {
@@ -76,19 +76,19 @@ TEST_F(WorldSquare, PlayersSitDownOnlyOnReachingASeat) {
   GoToSeat("POS_DECK");
   Seconds(0.3);
   Script::Run(Format("WalkGround.Instance:WalkTo(Vector3({0}, 0, {1}))", start.x, start.z), "test");
-  EXPECT_FALSE(Sits());
-  Arrive();
+  EXPECT_FALSE(IsSitting());
+  WaitForWalkEnd();
   EXPECT_LT(glm::distance(Me()->GetPosition(), start), 0.3f);
 
   GoToSeat("POS_DECK");
   Seconds(0.3);
   Tap("CommunityWindow/BottomRight/BagWindow");
-  EXPECT_FALSE(Sits());
+  EXPECT_FALSE(IsSitting());
   Tap("BagWindow/TopLeft/Back");
 
   for (auto [kind, clip] : {std::pair("POS_DECK", "tang_01"), std::pair("POS_SWIM", "youyong_01")}) {
     GoToSeat(kind);
-    Arrive();
+    WaitForWalkEnd();
     EXPECT_EQ(Me()->Controller()->Animator()->State(), clip);
     Tap("CommunityWindow/BottomRight/BagWindow");
     Seconds(0.8);
@@ -101,7 +101,7 @@ TEST_F(WorldSquare, PlayersCanUseEveryKindOfSeat) {
   Drag({100, 300}, {900, 300});
   for (std::string kind : {"POS_CHAIR", "POS_SWING", "POS_DOLL", "POS_HORSE", "POS_DECK", "POS_SWIM"}) {
     GoToSeat(kind);
-    Arrive();
+    WaitForWalkEnd();
     EXPECT_TRUE(Lua("return RoleManager.Instance:Self().seat ~= nil").To<bool>()) << kind;
     Node* camera = Camera::Main()->node;
     camera->SetPosition(Me()->node->Position() + Me()->node->Forward() * 6.0f + Vector3(3, 5, 0));
@@ -125,7 +125,7 @@ TEST_F(WorldSquare, BenchesAreEnteredAndLeftFromTheFront) {
     Me()->SetPosition(front);
     Lua(seat + ".node:GetComponent('SceneSeat'):Use()");
     Seconds(kAFewSteps);
-    EXPECT_TRUE(Sits()) << i;
+    EXPECT_TRUE(IsSitting()) << i;
     WalkGround::Instance->WalkTo(front);
     Seconds(kAFewSteps);
     EXPECT_LT(glm::distance(Me()->GetPosition(), front), 0.1f) << i;
@@ -147,8 +147,8 @@ TEST_F(WorldSquare, ATapOnAHorsesLegsMountsTheCarousel) {
   }
   Shot("horses");
   Tap(Vector2(Camera::Main()->WorldToScreen(legs)));
-  Arrive();
-  EXPECT_TRUE(Sits());
+  WaitForWalkEnd();
+  EXPECT_TRUE(IsSitting());
   Shot("rider");
 }
 
@@ -265,8 +265,8 @@ TEST_F(WorldSquare, ASeatGoesToTheFirstPlayerAndARideWaitsUntilItIsLeft) {
       [](auto& request) { request.pos = SOCIAL_ROOM_POS::POS_DECK, request.point = kFreeLounger; });
   Lua(Format("FindSeat(Qm.SOCIAL_ROOM_POS.POS_DECK, {0}).node:GetComponent('SceneSeat'):Use()",
              kFreeLounger));
-  Arrive();
-  EXPECT_FALSE(Sits());
+  WaitForWalkEnd();
+  EXPECT_FALSE(IsSitting());
 
   Until("her rest", [&] { return her()->IsPlayingAnim(RoleMotion::TANGYI1); });
   ada.Send<CS_PacketItemEquipReq>([&](auto& request) { request.itemcode = kScooter, request.inuse = true; });
@@ -347,13 +347,13 @@ TEST_F(WorldSquare, TheMouseWheelZoomsAndSignsFollowTheScreenSize) {
 }
 
 // A text or picture over the world, with its bounds and owner.
-struct Written {
+struct SceneText {
   std::string what;
   Rect place;
   const Node* owner;
 };
-std::vector<Written> WordsInSight() {
-  std::vector<Written> words;
+std::vector<SceneText> VisibleTexts() {
+  std::vector<SceneText> words;
   const Node* space = NameBoardController::Instance->node->Parent();
   auto add = [&](const Widget* widget, const std::string& what, const Node* owner) {
     constexpr float kSeen = 0.05f;
@@ -400,14 +400,14 @@ TEST_F(WorldSquare, TextsOverTheSquareDoNotOverlapAndFriendsHaveNames) {
       if (look == 11) Drag({200, 300}, {600, 300});
       Seconds(0.7);
       if (look % 4 == 0) Shot("crowd");
-      const auto words = WordsInSight();
+      const auto words = VisibleTexts();
       for (auto one = words.begin(); one != words.end(); ++one)
         for (auto other = one + 1; other != words.end(); ++other)
-          EXPECT_TRUE(one->owner == other->owner || !FreePlaces::Meet(one->place, other->place))
+          EXPECT_TRUE(one->owner == other->owner || !FreePlaces::DoOverlap(one->place, other->place))
               << one->what << " lies on " << other->what;
       if (look < 8)
         for (std::string name : {"Juno", "Ada", "Ben"})
-          EXPECT_TRUE(std::ranges::count(words, name, &Written::what)) << name << " has no name";
+          EXPECT_TRUE(std::ranges::count(words, name, &SceneText::what)) << name << " has no name";
     }
   }
   Screen::SetSize(960, 640);
@@ -421,15 +421,15 @@ TEST_F(WorldSquare, ASmallerWindowKeepsTheSignsOfTheBuildings) {
   Seconds(3);
   Screen::SetSize(960, 640);
   Seconds(1);
-  const auto words = WordsInSight();
+  const auto words = VisibleTexts();
   for (std::string sign : {"Lovers' Tree", "Guild House", "Claw Corner", "Dance Hall", "Karaoke"})
-    EXPECT_TRUE(std::ranges::count(words, sign, &Written::what)) << sign;
+    EXPECT_TRUE(std::ranges::count(words, sign, &SceneText::what)) << sign;
 }
 
 TEST_F(WorldSquare, SignsReturnAfterATipHasCoveredThem) {
   auto signs = [] {
     std::set<std::string> shown;
-    for (auto& word : WordsInSight())
+    for (auto& word : VisibleTexts())
       if (word.owner->Get<BuildingNameBoard>()) shown.insert(word.what);
     return shown;
   };
@@ -466,17 +466,17 @@ TEST(FreePlaces, AMovedNameAvoidsTheAreaKeptClear) {
   const Rect name{110, 240, 90, 20};  // the shortest way out leads into `keptClear`
   const auto way = places.WayFor(name, 56, std::nullopt);
   ASSERT_TRUE(way);
-  EXPECT_FALSE(FreePlaces::Meet(FreePlaces::Moved(name, *way), *places.keptClear));
+  EXPECT_FALSE(FreePlaces::DoOverlap(FreePlaces::Moved(name, *way), *places.keptClear));
 }
 
 TEST_F(WorldSquare, NoTextLiesBelowANewArrivalsName) {
   Seconds(5);  // until an inhabitant comes with her child
-  const auto words = WordsInSight();
-  const auto own = std::ranges::find(words, "Juno", &Written::what);
+  const auto words = VisibleTexts();
+  const auto own = std::ranges::find(words, "Juno", &SceneText::what);
   ASSERT_NE(own, words.end());
   const Rect below = FreePlaces::Moved(own->place, {0, -own->place.height});
   for (auto& word : words)
-    EXPECT_TRUE(word.owner == own->owner || !FreePlaces::Meet(word.place, below)) << word.what;
+    EXPECT_TRUE(word.owner == own->owner || !FreePlaces::DoOverlap(word.place, below)) << word.what;
 }
 
 TEST_F(WorldSquare, OrdersAndLoveLettersCanBeRefusedInTheSettings) {
@@ -690,7 +690,7 @@ TEST_F(WorldSquare, RequestingASceneTwiceStillLoadsIt) {
 TEST_F(WorldSquare, SignsStandStillWhileATipComesAndGoes) {
   auto signs = [] {
     std::map<std::string, float> heights;
-    for (auto& word : WordsInSight())
+    for (auto& word : VisibleTexts())
       if (word.owner->Get<BuildingNameBoard>()) heights[word.what] = word.place.y;
     return heights;
   };

@@ -12,8 +12,8 @@ using Qm::UIManager;
 
 namespace {
 
-struct WorldWindows : Playing {
-  static std::shared_ptr<Item> Thing(const std::string& model, int colour) {
+struct AvatarWindows : Playing {
+  static std::shared_ptr<Item> FindItem(const std::string& model, int colour) {
     int code = Script::Run(Format("return Wardrobe.CodeOf('{0}', {1})", model, colour), "test").To<int>();
     return ItemDataManager::Instance().GetItem(code);
   }
@@ -25,14 +25,14 @@ struct WorldWindows : Playing {
   }
 };
 
-TEST_F(WorldWindows, TryingOnColoursAndPetsDoesNotChangeTheAvatar) {
+TEST_F(AvatarWindows, TryingOnColoursAndPetsDoesNotChangeTheAvatar) {
   const auto own = RoleManager::Instance().SelfData()->Avatar;
   const std::string cells = "RoleDressingWindow/Mask/Right/Items/View/Grid/item_";
-  RoleManager::Instance().OpenRoleDressing(Thing("sailor", 0));
+  RoleManager::Instance().OpenRoleDressing(FindItem("sailor", 0));
   Role* shown = RoleManager::Instance().Extra();
   for (int colour : {4, 15}) {
     Tap(cells + std::to_string(colour));
-    EXPECT_EQ(shown->Data()->GetAvatar(RolePart::Coat), Thing("sailor", colour)->ID);
+    EXPECT_EQ(shown->Data()->GetAvatar(RolePart::Coat), FindItem("sailor", colour)->ID);
   }
   EXPECT_TRUE(Sees(cells + "15/spr_on"));
   EXPECT_FALSE(Sees(cells + "4/spr_on"));
@@ -52,7 +52,7 @@ TEST_F(WorldWindows, TryingOnColoursAndPetsDoesNotChangeTheAvatar) {
   ExpectOnlyTheSquare("RoleDressingWindow");
 }
 
-TEST_F(WorldWindows, TheLevelUpWindowShowsItsRewards) {
+TEST_F(AvatarWindows, TheLevelUpWindowShowsItsRewards) {
   auto count = [&](int reward) { return Text(Format("RoleLevelUpWindow/Board/Reward{0}/Count", reward)); };
   Open("RoleLevelUpWindow", {2, Value()});
   EXPECT_EQ(count(0) + " " + count(1), "1 150");
@@ -80,7 +80,7 @@ TEST_F(WorldWindows, TheLevelUpWindowShowsItsRewards) {
 }
 
 // Tries a resized desktop window, and a tablet, which is narrower than a phone.
-TEST_F(WorldWindows, WidgetsAtAnEdgeOfTheScreenStayThere) {
+TEST_F(AvatarWindows, WidgetsAtAnEdgeOfTheScreenStayThere) {
   auto place = [&](const std::string& path) { return PointOf(WaitFor(path)) * InterfaceRoot::PixelSize(); };
   const float pad = place("TopUI/MusicBox/Board/Handle").x;
   Open("MountWindow");
@@ -95,7 +95,7 @@ TEST_F(WorldWindows, WidgetsAtAnEdgeOfTheScreenStayThere) {
   }
 }
 
-TEST_F(WorldWindows, TappingARideMountsAndDismountsIt) {
+TEST_F(AvatarWindows, TappingARideMountsAndDismountsIt) {
   constexpr int kScooter = 23001;
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().CheckHasItem(kScooter); });
@@ -132,7 +132,7 @@ TEST_F(WorldWindows, TappingARideMountsAndDismountsIt) {
   Seconds(0.5);
 }
 
-TEST_F(WorldWindows, ATapOnAPlayersEntryOpensTheProfile) {
+TEST_F(AvatarWindows, ATapOnAPlayersEntryOpensTheProfile) {
   Lua(R"(local node = PrefabManager.CreateEmptyObject('parts', RoleManager.Instance:RoleRoot())
          local entry = node:AddComponent 'UserInfo'
          entry:SetData(RoleManager.Instance:SelfData())
@@ -145,7 +145,7 @@ TEST_F(WorldWindows, ATapOnAPlayersEntryOpensTheProfile) {
   EXPECT_GE(Lua("return OnLineTime.TimeOnLine()").To<int>(), before + 2);
 }
 
-TEST_F(WorldWindows, ANameBoardShowsBadgesGuildAndExpressions) {
+TEST_F(AvatarWindows, ANameBoardShowsBadgesGuildAndExpressions) {
   auto data = RoleData::CreateFormData(RoleManager::Instance().SelfData());
   data->VIPLevel = 3;
   data->BadgeIdLst = {21, 1, 4711};

@@ -25,7 +25,7 @@ using namespace Qm;
 constexpr int kScooter = 23001, kDrum = 23002, kThrone = 23101, kNameCard = 100030, kStarGlitter = 29001,
               kPup = 24001;
 
-struct Worn : InRoom {
+struct AvatarChanges : InRoom {
   using Looks = std::set<std::string>;
 
   static Looks LooksOf(Role& role) {
@@ -93,7 +93,7 @@ struct Worn : InRoom {
   Guest ada{server, "Ada"};
 };
 
-TEST_F(Worn, ChangesToEitherAvatarShowOnTheSquareAndInRooms) {
+TEST_F(AvatarChanges, ChangesToEitherAvatarShowOnTheSquareAndInRooms) {
   struct Change {
     std::string what;
     std::function<void(int who)> make;
@@ -198,7 +198,7 @@ TEST_F(Worn, ChangesToEitherAvatarShowOnTheSquareAndInRooms) {
   go("in a room");
 }
 
-TEST_F(Worn, ClothesChangedWhileSwingingOrSwimmingShow) {
+TEST_F(AvatarChanges, ClothesChangedWhileSwingingOrSwimmingShow) {
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
   auto wears = [&](const std::string& thing) {
     return std::ranges::any_of(LooksOf(*her()), [&](auto& part) { return part.starts_with(thing + " "); });
@@ -232,7 +232,7 @@ TEST_F(Worn, ClothesChangedWhileSwingingOrSwimmingShow) {
   }
 }
 
-TEST_F(Worn, TheProfileShowsTheThroneWithoutTheRide) {
+TEST_F(AvatarChanges, TheProfileShowsTheThroneWithoutTheRide) {
   for (int seat : {kScooter, kThrone}) PutOn(usersn, seat);
   Until("both", [] {
     const auto me = RoleManager::Instance().SelfData();
@@ -246,7 +246,7 @@ TEST_F(Worn, TheProfileShowsTheThroneWithoutTheRide) {
 }
 
 // The ride is refused even if the list still shows it.
-TEST_F(Worn, AnExpiredRideDismountsThePlayerAndLeavesTheList) {
+TEST_F(AvatarChanges, AnExpiredRideDismountsThePlayerAndLeavesTheList) {
   const std::string rides = "MountWindow/Board/Rides/View/Grid/";
   server.Do([&] {
     for (int ride : {kScooter, kDrum}) Server::Bag::Give(server, usersn, ride, 1);
@@ -269,7 +269,7 @@ TEST_F(Worn, AnExpiredRideDismountsThePlayerAndLeavesTheList) {
   Until("her on foot again", [&] { return me->MountID() == 0 && Sees("MountWindow/Board/Empty"); });
 }
 
-TEST_F(Worn, MountingIsUndoneAfterAServerError) {
+TEST_F(AvatarChanges, MountingIsUndoneAfterAServerError) {
   ExpectErrors("on purpose");
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
@@ -280,7 +280,7 @@ TEST_F(Worn, MountingIsUndoneAfterAServerError) {
   Until("her on foot", [] { return RoleManager::Instance().Self()->MountID() == 0; });
 }
 
-TEST_F(Worn, OverASlowConnectionTheLastChosenRideCounts) {
+TEST_F(AvatarChanges, OverASlowConnectionTheLastChosenRideCounts) {
   const std::string rides = "MountWindow/Board/Rides/View/Grid/";
   server.Do([&] {
     for (int ride : {kScooter, kDrum}) Server::Bag::Give(server, usersn, ride, 1);
@@ -302,7 +302,7 @@ TEST_F(Worn, OverASlowConnectionTheLastChosenRideCounts) {
   }
 }
 
-TEST_F(Worn, ARideChoiceLostWithTheConnectionEndsAtTheNextSignIn) {
+TEST_F(AvatarChanges, ARideChoiceLostWithTheConnectionEndsAtTheNextSignIn) {
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
   Open("MountWindow");

@@ -19,7 +19,7 @@ CLASS(Listener, Component);
 METHODS(Listener, AnimationFinish);
 
 // Moves "arm" from 0 to `far` along x in a second.
-std::shared_ptr<AnimationClip> Reach(float far) {
+std::shared_ptr<AnimationClip> MakeReachClip(float far) {
   auto clip = std::make_shared<AnimationClip>();
   clip->tracks.push_back({"arm", AnimationClip::Kind::Position, {0, 1}, {Vector4(0), Vector4(far, 0, 0, 0)}});
   clip->length = 1;
@@ -32,15 +32,16 @@ class AnimationTest : public testing::Test {
     World::Frame(0);  // the first frame after a start counts as 0 seconds
   }
   ~AnimationTest() override { World::Clear(); }
-  float X() const { return arm->LocalPosition().x; }
+  float ArmX() const { return arm->LocalPosition().x; }
   Node *body, *arm;
 };
 
 TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
   ExpectErrors("no animation state nothing");
   auto controller = std::make_shared<AnimationController>();
-  controller->states = {
-      {"idle", Reach(0), 1, true}, {"short", Reach(1), 1, false, "idle", 0}, {"far", Reach(10), 2, true}};
+  controller->states = {{"idle", MakeReachClip(0), 1, true},
+                        {"short", MakeReachClip(1), 1, false, "idle", 0},
+                        {"far", MakeReachClip(10), 2, true}};
   controller->first = "idle";
   auto* animator = body->Add<Animator>();
   animator->SetController(controller);
@@ -48,7 +49,7 @@ TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
 
   animator->Play("short", 0.25f);
   World::Frame(0.25);
-  EXPECT_FLOAT_EQ(X(), 0.5f);
+  EXPECT_FLOAT_EQ(ArmX(), 0.5f);
   EXPECT_FLOAT_EQ(animator->NormalizedTime(), 0.5f);
   animator->Play("nothing");  // logs an error and changes nothing
   EXPECT_EQ(animator->State(), "short");
@@ -57,17 +58,17 @@ TEST_F(AnimationTest, AnimatorPlaysCrossfadesAndMovesToTheFollowingState) {
 
   animator->CrossFade("far", 0.2f);
   World::Frame(0.1);
-  EXPECT_NEAR(X(), 10 * 0.2f * 0.5f, 1e-4);  // the clip is half faded in, at double speed
+  EXPECT_NEAR(ArmX(), 10 * 0.2f * 0.5f, 1e-4);  // the clip is half faded in, at double speed
   EXPECT_FLOAT_EQ(animator->NextLength(), 1);
   World::Frame(0.1);
-  EXPECT_NEAR(X(), 4, 1e-4);
+  EXPECT_NEAR(ArmX(), 4, 1e-4);
   World::Frame(0.4);  // the clip loops
-  EXPECT_NEAR(X(), 2, 1e-3);
+  EXPECT_NEAR(ArmX(), 2, 1e-3);
   EXPECT_NEAR(animator->NormalizedTime(), 1.2f, 1e-4);
 
   animator->speed = 0;
   World::Frame(1);
-  EXPECT_NEAR(X(), 2, 1e-3);
+  EXPECT_NEAR(ArmX(), 2, 1e-3);
   body->SetActive(false);
   body->SetActive(true);
   EXPECT_EQ(animator->State(), "idle");
@@ -109,7 +110,7 @@ TEST_F(AnimationTest, CrossfadesNeverJump) {
 }
 
 TEST_F(AnimationTest, ClipsCallTheirEventsOncePerLoop) {
-  auto clip = Reach(1);
+  auto clip = MakeReachClip(1);
   clip->events = {{0, "AnimationFinish"}, {0.5f, "AnimationFinish"}, {1, "AnimationFinish"}};
   clip->loop = true;
   auto* listener = body->Add<Listener>();
@@ -122,7 +123,7 @@ TEST_F(AnimationTest, ClipsCallTheirEventsOncePerLoop) {
   }
   player->SetSpeed("Take 001", 0);
   World::Frame(0.25);
-  EXPECT_NEAR(X(), 0.25f, 1e-4);
+  EXPECT_NEAR(ArmX(), 0.25f, 1e-4);
   player->Stop();
   EXPECT_FALSE(player->IsPlaying());
 }
@@ -133,23 +134,23 @@ TEST_F(AnimationTest, TweensQueueRepeatAndEndWithTheirObject) {
   Tween::Move(arm, {2, 0, 0}, 1).With(Ease::Linear).Then(count);
   Tween::Move(arm, {4, 0, 0}, 1).Queued().With(Ease::Linear).Then(count);
   World::Frame(0.5);
-  EXPECT_FLOAT_EQ(X(), 1);
+  EXPECT_FLOAT_EQ(ArmX(), 1);
   World::Frame(0.5);
   EXPECT_EQ(finished, 1);
   World::Frame(0.5);
-  EXPECT_FLOAT_EQ(X(), 3);
+  EXPECT_FLOAT_EQ(ArmX(), 3);
   World::Frame(0.5);
   EXPECT_EQ(finished, 2);
   EXPECT_FALSE(Tween::IsRunning(arm));
 
   Tween::Move(arm, {0, 0, 0}, 1).With(Ease::Linear).Repeated(Tween::Repeat::BackAndForth);
   World::Frame(1.25);
-  EXPECT_FLOAT_EQ(X(), 1);
+  EXPECT_FLOAT_EQ(ArmX(), 1);
   arm->SetActive(false);
   World::Frame(0.1);
   arm->SetActive(true);
   World::Frame(0.5);
-  EXPECT_FLOAT_EQ(X(), 1);
+  EXPECT_FLOAT_EQ(ArmX(), 1);
 
   Tween::MoveLegs(arm, {{5, 0, 0}, {5, 2, 0}}, {1, 2});
   World::Frame(2);
@@ -184,18 +185,18 @@ TEST_F(AnimationTest, TweenComponentsPlayReverseAndRestart) {
   int finished = 0;
   tween->SetFinished([&finished] { ++finished; });
   World::Frame(0.5);
-  EXPECT_FLOAT_EQ(X(), 4);
+  EXPECT_FLOAT_EQ(ArmX(), 4);
   World::Frame(0.6);
-  EXPECT_FLOAT_EQ(X(), 8);
+  EXPECT_FLOAT_EQ(ArmX(), 8);
   EXPECT_EQ(finished, 1);
   tween->PlayReverse();
   World::Frame(0.25);
-  EXPECT_FLOAT_EQ(X(), 6);
+  EXPECT_FLOAT_EQ(ArmX(), 6);
   tween->Restart();
-  EXPECT_FLOAT_EQ(X(), 0);
+  EXPECT_FLOAT_EQ(ArmX(), 0);
   tween->style = TweenStyle::PingPong;
   World::Frame(1.25);
-  EXPECT_FLOAT_EQ(X(), 6);
+  EXPECT_FLOAT_EQ(ArmX(), 6);
 }
 
 }  // namespace

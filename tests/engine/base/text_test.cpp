@@ -43,9 +43,9 @@ TEST(Calendar, FormatsDatesAndHandlesLeapDays) {
 
 TEST(Angles, ConvertToRotationsAndBack) {
   for (Vector3 angles : {Vector3(10, 200, 300), Vector3(0, 0, 0), Vector3(350, 90, 45)})
-    EXPECT_TRUE(Near(ToEuler(FromEuler(angles)) / 1000.0f, angles / 1000.0f))
+    EXPECT_TRUE(AreNearlyEqual(ToEuler(FromEuler(angles)) / 1000.0f, angles / 1000.0f))
         << angles.x << " " << angles.y << " " << angles.z;
   Vector3 forward = FromEuler({0, 90, 0}) * Vector3(0, 0, 1);
-  EXPECT_TRUE(Near(forward, Vector3(1, 0, 0))) << "a turn to the right";
-  EXPECT_TRUE(Near(LookRotation({0, 0, -1}) * Vector3(0, 0, 1), {0, 0, -1}));
+  EXPECT_TRUE(AreNearlyEqual(forward, Vector3(1, 0, 0))) << "a turn to the right";
+  EXPECT_TRUE(AreNearlyEqual(LookRotation({0, 0, -1}) * Vector3(0, 0, 1), {0, 0, -1}));
 }

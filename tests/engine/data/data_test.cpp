@@ -13,7 +13,7 @@
 #include "engine/data/zip.hpp"
 #include "tests/engine/data/mutated.hpp"
 
-static std::string Prose(std::size_t size) {
+static std::string MakeCompressibleText(std::size_t size) {
   std::string text;
   for (std::uint32_t i = 0; text.size() < size; i += 7)
     text += "line " + std::to_string(i * i) + " of the song\n";
@@ -42,11 +42,11 @@ TEST(Data, Base64EncodesAndDecodes) {
   }
   EXPECT_EQ(FromBase64("Zm\r\n9v"), "foo");
   for (auto* bad : {"Zg", "Zg=a", "Z===", "Zm9*"}) EXPECT_THROW(FromBase64(bad), std::runtime_error) << bad;
-  ReadMutated(ToBase64(Prose(300)), [](const std::string& bad) { FromBase64(bad); });
+  ReadMutated(ToBase64(MakeCompressibleText(300)), [](const std::string& bad) { FromBase64(bad); });
 }
 
 TEST(Lzma, PacksAndUnpacksAndRefusesDamagedData) {
-  std::string data = Prose(300'000), framed = Lzma::Pack(data);
+  std::string data = MakeCompressibleText(300'000), framed = Lzma::Pack(data);
   EXPECT_EQ(framed.substr(0, 9), std::string("\xE0\x93\x04\x00\x5D\x00\x00\x40\x00", 9));
   EXPECT_LT(framed.size(), data.size() / 4);
   EXPECT_EQ(Lzma::Unpack(framed), data);
@@ -58,11 +58,12 @@ TEST(Lzma, PacksAndUnpacksAndRefusesDamagedData) {
   std::string claims = framed;
   claims[3] = 0x7F, claims[8] = '\xFF';  // the header claims nearly 2 GiB of data and a 4 GiB window
   EXPECT_THROW(Lzma::Unpack(claims), std::runtime_error);
-  ReadMutated(Lzma::Pack(Prose(3000)), [](const std::string& bad) { Lzma::Unpack(bad, 1 << 20); });
+  ReadMutated(Lzma::Pack(MakeCompressibleText(3000)),
+              [](const std::string& bad) { Lzma::Unpack(bad, 1 << 20); });
 }
 
 TEST(Zip, ReadsArchivesFromMemoryAndFiles) {
-  std::string data = Prose(200'000);
+  std::string data = MakeCompressibleText(200'000);
   ZipWriter writer;
   writer.Add("Scripts\\Main.lua", data);
   writer.Add("music/", "");
@@ -91,7 +92,7 @@ TEST(Zip, ReadsArchivesFromMemoryAndFiles) {
   EXPECT_THROW(ZipArchive::Open(path + "?"), std::runtime_error);
 
   ZipWriter small;
-  small.Add("a", Prose(500));
+  small.Add("a", MakeCompressibleText(500));
   small.Add("b", "stored", false);
   ReadMutated(small.Finish(), [](const std::string& bad) {
     auto archive = ZipArchive::FromMemory(bad);

@@ -9,8 +9,8 @@
 namespace fs = std::filesystem;
 
 // `home` is itself a symlink, as after moving to another disk.
-struct Limited : testing::Test {
-  Limited() {
+struct FileLimitTest : testing::Test {
+  FileLimitTest() {
     for (const char* made : {"real/sub", "home2", "outside", "pictures/2026"})
       fs::create_directories(folder / made);
     fs::create_directory_symlink("real", folder / "home");
@@ -21,14 +21,14 @@ struct Limited : testing::Test {
       Files::Write(folder / made, made);
     FileLimit::Set({folder / "home"}, {folder / "package"}, {folder / "pictures"});
   }
-  ~Limited() override {
+  ~FileLimitTest() override {
     FileLimit::Lift();
     fs::remove_all(folder);
   }
   const fs::path folder = fs::path(testing::TempDir()) / Format("file_limit_{0}", getpid());
 };
 
-TEST_F(Limited, NoPathLeadsToFilesOutsideTheAllowedFolders) {
+TEST_F(FileLimitTest, NoPathLeadsToFilesOutsideTheAllowedFolders) {
   const std::string here = folder.string();
   const std::string inside[] = {"/home/new", "/real/new/deep/file", "/home/sub/../x", "/home/near",
                                 "//home/./a"};
@@ -71,7 +71,7 @@ TEST_F(Limited, NoPathLeadsToFilesOutsideTheAllowedFolders) {
   EXPECT_EQ(Files::List(here + "/outside"), std::vector<std::string>{"secret"});
 }
 
-TEST_F(Limited, WritingAndDeletingAffectLinksNotTheirTargets) {
+TEST_F(FileLimitTest, WritingAndDeletingAffectLinksNotTheirTargets) {
   const std::string here = folder.string();
   Files::Write(here + "/home/late", "mine");
   EXPECT_EQ(Files::Read(here + "/home/late"), "mine");
@@ -80,7 +80,7 @@ TEST_F(Limited, WritingAndDeletingAffectLinksNotTheirTargets) {
   EXPECT_FALSE(fs::exists(folder / "outside/late"));
 }
 
-TEST_F(Limited, PicturesCanBeAddedButNotChangedOrDeleted) {
+TEST_F(FileLimitTest, PicturesCanBeAddedButNotChangedOrDeleted) {
   const std::string pictures = (folder / "pictures").string(), beach = pictures + "/2026/beach.jpg";
   Files::Write(pictures + "/screen.jpg", "screen");
   Files::Write(pictures + "/new/screen.jpg", "screen");

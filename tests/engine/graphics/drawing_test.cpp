@@ -20,7 +20,7 @@ class DrawingTest : public testing::Test {
     Screen::Close();
   }
 
-  static Camera* InterfaceCamera() {
+  static Camera* MakeInterfaceCamera() {
     auto* camera = (new Node("Camera"))->Add<Camera>();
     camera->orthographic = camera->layered = true;
     camera->size = 32;
@@ -30,7 +30,7 @@ class DrawingTest : public testing::Test {
     return camera;
   }
   // Makes a rectangle of widget geometry, in layout units around the screen's middle.
-  static std::unique_ptr<Batch> Board(Rect area, std::uint32_t color, DrawOrder order) {
+  static std::unique_ptr<Batch> MakeRectangle(Rect area, std::uint32_t color, DrawOrder order) {
     auto batch = std::make_unique<Batch>(new Node("Panel"));
     float right = area.x + area.width, top = area.y + area.height;
     batch->vertices = {{{area.x, top, 0}, {0, 0}, color},
@@ -40,7 +40,7 @@ class DrawingTest : public testing::Test {
     batch->order = order;
     return batch;
   }
-  static std::shared_ptr<Mesh> Ball(float radius, const std::shared_ptr<Material>& material) {
+  static std::shared_ptr<Mesh> MakeBall(float radius, const std::shared_ptr<Material>& material) {
     auto mesh = std::make_shared<Mesh>();
     for (Vector3 way : {Vector3(0, 1, 0), Vector3(1, 0, 0), Vector3(0, 0, -1), Vector3(-1, 0, 0),
                         Vector3(0, 0, 1), Vector3(0, -1, 0)})
@@ -58,13 +58,13 @@ class DrawingTest : public testing::Test {
 };
 
 TEST_F(DrawingTest, MeshesAndWidgetsAreDrawnInTheirOrder) {
-  InterfaceCamera();
-  auto back = Board({-40, -30, 80, 60}, 0xff0000ff, 1);
-  auto front = Board({0, -30, 40, 60}, 0xff00ff00, 3);
+  MakeInterfaceCamera();
+  auto back = MakeRectangle({-40, -30, 80, 60}, 0xff0000ff, 1);
+  auto front = MakeRectangle({0, -30, 40, 60}, 0xff00ff00, 3);
   auto glow = std::make_shared<Material>("glow");
   glow->color = {0, 0, 1, 1};
   auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
-  ball->mesh = Ball(20, glow);
+  ball->mesh = MakeBall(20, glow);
   ball->order = 2;
   for (bool lost : {false, true}) {
     if (lost) Screen::LoseContext();  // everything must be uploaded again
@@ -82,8 +82,8 @@ TEST_F(DrawingTest, MeshesAndWidgetsAreDrawnInTheirOrder) {
 }
 
 TEST_F(DrawingTest, APortraitShowsOneCamerasModelOnATransparentGround) {
-  InterfaceCamera();
-  const auto back = Board({-48, -32, 96, 64}, 0xff0000ff, 1);
+  MakeInterfaceCamera();
+  const auto back = MakeRectangle({-48, -32, 96, 64}, 0xff0000ff, 1);
   auto* preview = (new Node("Preview"))->Add<Camera>();
   preview->mask = 2;
   preview->clear = CameraClear::Depth;
@@ -92,7 +92,7 @@ TEST_F(DrawingTest, APortraitShowsOneCamerasModelOnATransparentGround) {
   auto glow = std::make_shared<Material>("glow");
   glow->color = {0, 0, 1, 1};
   auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
-  ball->mesh = Ball(1, glow);
+  ball->mesh = MakeBall(1, glow);
   ball->node->layer = 1;
   ball->node->SetLocalPosition({0, 0, 6});
   World::Frame(0.1);
@@ -116,7 +116,7 @@ TEST_F(DrawingTest, MergedSceneryLooksTheSameAndItsShadowIsCached) {
   auto paint = std::make_shared<Material>("paint");
   auto ballAt = [&](Vector3 place) {
     auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
-    ball->mesh = Ball(1, paint);
+    ball->mesh = MakeBall(1, paint);
     ball->castsShadow = false;
     ball->node->SetLocalPosition(place);
     return ball;
@@ -155,7 +155,7 @@ TEST_F(DrawingTest, MergedMovingPartsLookTheSameAsSeparateOnes) {
   std::vector<Node*> parts;
   for (auto& material : {paint, glow, paint}) {
     Node* part = parts.emplace_back(new Node("Part"));
-    part->Add<MeshRenderer>()->mesh = Ball(1, material);
+    part->Add<MeshRenderer>()->mesh = MakeBall(1, material);
     part->SetLocalPosition({2.0f * static_cast<float>(parts.size()) - 4, 0, 8});
   }
   auto pixelsBelow = [&](Node* owner) {
@@ -185,7 +185,7 @@ TEST_F(DrawingTest, FiguresWithOneMaterialLookTheSameInOneDrawCall) {
   }
   auto pixels = [&](bool together) {
     for (std::size_t i = 0; i < 3; ++i) {
-      auto mesh = Ball(1, together ? shared : std::make_shared<Material>("paint"));
+      auto mesh = MakeBall(1, together ? shared : std::make_shared<Material>("paint"));
       mesh->weights.resize(mesh->vertices.size());
       mesh->joints = {{"Bone"}};
       for (auto& vertex : mesh->vertices) vertex.color = 0xff000000 | 0xffu << (i * 8);
@@ -209,7 +209,7 @@ TEST_F(DrawingTest, AFiguresTextureAppliesOnlyToItsFirstPart) {
   (new Node("Camera"))->Add<Camera>();
   auto* figure = (new Node("Figure"))->Add<SkinnedMesh>();
   figure->node->SetLocalPosition({0, 0, 8});
-  auto mesh = Ball(1, std::make_shared<Material>("glow"));
+  auto mesh = MakeBall(1, std::make_shared<Material>("glow"));
   mesh->weights.resize(mesh->vertices.size());
   mesh->joints.resize(1);
   mesh->parts = {{0, 12, mesh->parts[0].material}, {12, 12, mesh->parts[0].material}};  // upper, lower half
@@ -230,21 +230,22 @@ TEST_F(DrawingTest, TransparentObjectsAtOnePlaceAreDrawnInOrder) {
     sheer->color = i == kMany ? Color{0, 1, 0, 1} : Color{1, 0, 0, 1};
     auto* ball = (new Node("Ball"))->Add<MeshRenderer>();
     ball->node->SetLocalPosition({0, 0, 8});
-    ball->mesh = Ball(1, sheer);
+    ball->mesh = MakeBall(1, sheer);
   }
   World::Frame(0.1);
   EXPECT_EQ(PixelAt(50, 33), 0x00ff00u);
 }
 
 TEST_F(DrawingTest, ConsecutiveSmallBatchesShareOneDrawCall) {
-  InterfaceCamera();
+  MakeInterfaceCamera();
   auto plain = [](std::uint8_t red, std::uint8_t green) {
     Picture picture(1, 1);
     picture.pixels = {red, green, 0, 255};
     return std::make_shared<Texture>(std::move(picture));
   };
   auto red = plain(255, 0), green = plain(0, 255);
-  auto left = Board({-20, -5, 8, 8}, 0xffffffff, 1), right = Board({-4, -5, 8, 8}, 0xffffffff, 2);
+  auto left = MakeRectangle({-20, -5, 8, 8}, 0xffffffff, 1),
+       right = MakeRectangle({-4, -5, 8, 8}, 0xffffffff, 2);
   left->textures = {red};
   right->textures = {green};
   right->node->SetLocalPosition({16, 0, 0});
@@ -260,7 +261,7 @@ TEST_F(DrawingTest, ConsecutiveSmallBatchesShareOneDrawCall) {
 }
 
 TEST_F(DrawingTest, PackedPicturesAreShownAndDamagedOnesStayClear) {
-  InterfaceCamera();
+  MakeInterfaceCamera();
   Picture picture(512, 600);
   for (int y = 0; y < picture.height; ++y)
     for (int x = 0; x < picture.width; ++x) picture.At(x, y)[y < 300 ? 0 : 2] = picture.At(x, y)[3] = 255;
@@ -268,7 +269,7 @@ TEST_F(DrawingTest, PackedPicturesAreShownAndDamagedOnesStayClear) {
   Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
     return path == "whole.png" ? whole : whole.substr(0, whole.size() - 1);
   });
-  auto board = Board({-40, -30, 80, 60}, 0xffffffff, 1);
+  auto board = MakeRectangle({-40, -30, 80, 60}, 0xffffffff, 1);
   for (bool isWhole : {true, false}) {
     if (!isWhole) ExpectErrors("cut.png");
     board->textures[0] = Assets::Load<Texture>(isWhole ? "whole.png" : "cut.png");
@@ -283,8 +284,8 @@ TEST_F(DrawingTest, PackedPicturesAreShownAndDamagedOnesStayClear) {
 }
 
 TEST_F(DrawingTest, ClipAreasMoveWithTheirNode) {
-  InterfaceCamera();
-  auto batch = Board({-40, -30, 80, 60}, 0xffffffff, 1);
+  MakeInterfaceCamera();
+  auto batch = MakeRectangle({-40, -30, 80, 60}, 0xffffffff, 1);
   auto* window = new Node("Window");
   batch->clips = {{window, {-10, -10, 20, 20}}};
   World::Frame(0.1);
@@ -297,7 +298,7 @@ TEST_F(DrawingTest, ClipAreasMoveWithTheirNode) {
 }
 
 // A minimal scroll view that clips its content.
-class View : public Component, public DrawPlace {
+class ClippingView : public Component, public DrawingParent {
  public:
   DrawOrder OrderOfContent() const override { return 2; }
   const std::vector<Clip>* ClipsOfContent() const override { return &clips; }
@@ -305,13 +306,14 @@ class View : public Component, public DrawPlace {
 };
 
 TEST_F(DrawingTest, MeshesAndEffectsAreClippedToTheirScrollView) {
-  InterfaceCamera();
-  auto back = Board({-40, -30, 80, 60}, 0xff000080, 1), front = Board({-40, -30, 80, 10}, 0xff008000, 3);
-  auto* view = (new Node("View"))->Add<View>();
+  MakeInterfaceCamera();
+  auto back = MakeRectangle({-40, -30, 80, 60}, 0xff000080, 1),
+       front = MakeRectangle({-40, -30, 80, 10}, 0xff008000, 3);
+  auto* view = (new Node("View"))->Add<ClippingView>();
   view->clips = {{view->node, {-10, -30, 20, 60}}};
   auto glow = std::make_shared<Material>("glow");
   glow->color = {0, 0, 1, 1};
-  (new Node("Ball", view->node))->Add<MeshRenderer>()->mesh = Ball(25, glow);
+  (new Node("Ball", view->node))->Add<MeshRenderer>()->mesh = MakeBall(25, glow);
   World::Frame(0.1);
   EXPECT_EQ(PixelAt(50, 32), 0x0000ffu);
   EXPECT_EQ(PixelAt(36, 32), 0x800000u);  // the ball is clipped beside the view
@@ -376,7 +378,7 @@ TEST(TextureTest, ScriptsCanReadTextureSizesAndSetMaterialColours) {
   EXPECT_FLOAT_EQ(material->color.r, 0.5f);
 }
 
-Picture Noise(int width, int height) {
+Picture MakeNoise(int width, int height) {
   Picture noise(width, height);
   std::uint32_t random = 1;
   for (auto& part : noise.pixels)
@@ -385,7 +387,7 @@ Picture Noise(int width, int height) {
 }
 
 TEST(TextureTest, ADamagedPictureIsTransparentAndLogged) {
-  const Picture noise = Noise(400, 200);
+  const Picture noise = MakeNoise(400, 200);
   const std::string whole = PackedPicture::Pack(noise);
   Assets::AddSource("pictures", [&](std::string_view path) -> std::optional<std::string> {
     return path == "whole.png" ? whole : whole.substr(0, whole.size() / 2);
@@ -404,14 +406,14 @@ TEST(TextureTest, AnUnchangedPictureKeepsItsTextureAfterAnUpdate) {
     Assets::AddSource("pictures", [&](std::string_view) { return PackedPicture::Pack(picture); });
     return Assets::Load<Texture>("shown.png");
   };
-  const auto shown = load(Noise(4, 4));
-  EXPECT_EQ(load(Noise(4, 4)), shown);
-  EXPECT_EQ(load(Noise(4, 8))->Height(), 8);
+  const auto shown = load(MakeNoise(4, 4));
+  EXPECT_EQ(load(MakeNoise(4, 4)), shown);
+  EXPECT_EQ(load(MakeNoise(4, 8))->Height(), 8);
   Assets::RemoveSource("pictures");
 }
 
 TEST(PackedPictureTest, RestoresEachPixelAndRefusesDamagedFiles) {
-  const Picture noise = Noise(300, 700);
+  const Picture noise = MakeNoise(300, 700);
   const std::string whole = PackedPicture::Pack(noise);
   EXPECT_EQ(PackedPicture::SizeOf(whole), std::pair(300, 700));
   EXPECT_TRUE(PackedPicture::Read(whole).pixels == noise.pixels);

@@ -14,8 +14,8 @@ using Colour = std::array<std::uint8_t, 4>;
 constexpr Colour kOrange{255, 128, 0, 255};
 
 // Simulates a graphics card; with `samples`, its driver forces multisampling on every window.
-struct Card {
-  Card(const char* driver, int samples) {
+struct SimulatedGraphicsCard {
+  SimulatedGraphicsCard(const char* driver, int samples) {
     setenv("force_gl_renderer", "Card", true);
     setenv("GALLIUM_DRIVER", driver, true);
     setenv("SDL_VIDEODRIVER", "offscreen", true);
@@ -23,14 +23,14 @@ struct Card {
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, samples > 0);
     SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples);
   }
-  ~Card() {
+  ~SimulatedGraphicsCard() {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     unsetenv("GALLIUM_DRIVER");
     unsetenv("force_gl_renderer");
   }
 };
 
-Colour ReadMiddle() {
+Colour ReadMiddlePixel() {
   Colour colour{};
   glReadPixels(kWidth / 2, kHeight / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, colour.data());
   return colour;
@@ -52,7 +52,7 @@ TEST(ScreenTest, AWindowFitsOnTheDesktop) {
 
 TEST(ScreenTest, AWindowShowsThePictureWithAnyDriver) {
   for (auto [driver, samples] : {std::pair("llvmpipe", 0), {"llvmpipe", 4}, {"softpipe", 0}}) {
-    const Card card(driver, samples);
+    const SimulatedGraphicsCard card(driver, samples);
     HiddenWindow window(kWidth, kHeight);
     glClear(GL_COLOR_BUFFER_BIT);  // the card's memory may still hold the previous window
     auto* camera = (new Node("Camera"))->Add<Camera>();
@@ -60,7 +60,7 @@ TEST(ScreenTest, AWindowShowsThePictureWithAnyDriver) {
     camera->background = Color(1, 0.5f, 0);
     World::Frame(0.1);
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    EXPECT_EQ(ReadMiddle(), kOrange) << driver << " " << samples;
+    EXPECT_EQ(ReadMiddlePixel(), kOrange) << driver << " " << samples;
     const Picture shot = Screen::Shot();
     EXPECT_TRUE(std::ranges::equal(std::span(shot.At(0, 0), 4), kOrange)) << driver << " " << samples;
     World::Clear();
@@ -81,17 +81,17 @@ TEST(ScreenTest, ColoursAreNotGammaEncodedTwice) {
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, surface);
     glClearColor(1, 0.5f, 0, 1);
     glClear(GL_COLOR_BUFFER_BIT);
-    EXPECT_EQ(ReadMiddle(), kOrange) << "lost: " << lost;
+    EXPECT_EQ(ReadMiddlePixel(), kOrange) << "lost: " << lost;
   }
 }
 
 TEST(ScreenTest, GraphicsDataIsUploadedAgainAfterTheComputerSlept) {
   HiddenWindow window(kWidth, kHeight);
   auto framesLose = [](double seconds) {
-    const unsigned before = Screen::Generation();
+    const unsigned before = Screen::ContextGeneration();
     Time::Turn(seconds);
     for (int frame = 0; frame < 3; ++frame) World::Frame(0.1);
-    return Screen::Generation() - before;
+    return Screen::ContextGeneration() - before;
   };
   EXPECT_EQ(framesLose(0.1), 0u);
   EXPECT_EQ(framesLose(3600), 1u);

@@ -5,28 +5,28 @@
 #include "tests/engine/widgets/interface_fixture.hpp"
 #include "tests/hidden_window.hpp"
 
-struct Stillness : InterfaceTest {
+struct Redrawing : InterfaceTest {
   HiddenWindow window{240, 160};
   void SetUp() override {
     InterfaceTest::SetUp();
     Screen::Open(Screen::Kind::Window, 240, 160);
   }
-  bool IsKept(int frames = 1) {
+  bool IsFrameKept(int frames = 1) {
     Frame(frames);
     return Screen::WasFrameKept();
   }
 };
 
-TEST_F(Stillness, EndsWithEachVisibleChange) {
+TEST_F(Redrawing, FollowsEachVisibleChange) {
   auto picture = std::make_shared<Texture>(4, 4);
-  auto* image = Make<Image>(camera, "image", {0, 0}, 400, 400);
+  auto* image = AddWidget<Image>(camera, "image", {0, 0}, 400, 400);
   image->SetTexture(picture);
-  auto* tinted = MakePlain(camera, "tinted", {200, 0}, 100, 100);
+  auto* tinted = AddRectangle(camera, "tinted", {200, 0}, 100, 100);
   tinted->SetMaterial(std::make_shared<Material>("widget"));
   auto* list = new Node("list", camera);
   auto* panel = list->Add<Panel>();
   panel->SetClipping(Clipping::Soft);
-  MakePlain(list, "row", {0, 0}, 100, 100);
+  AddRectangle(list, "row", {0, 0}, 100, 100);
   const std::uint8_t white[4] = {255, 255, 255, 255};
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"a picture is written", [&] { picture->Write(1, 1, 1, 1, white); }},
@@ -45,25 +45,25 @@ TEST_F(Stillness, EndsWithEachVisibleChange) {
          SDL_PushEvent(&event);
        }}};
   for (auto& [change, make] : changes) {
-    EXPECT_TRUE(IsKept(3)) << "before: " << change;
+    EXPECT_TRUE(IsFrameKept(3)) << "before: " << change;
     make();
-    EXPECT_FALSE(IsKept()) << change;
+    EXPECT_FALSE(IsFrameKept()) << change;
   }
-  EXPECT_TRUE(IsKept(3));
+  EXPECT_TRUE(IsFrameKept(3));
 }
 
-TEST_F(Stillness, LastsWhileAnEffectHasNoParticles) {
-  MakePlain(camera, "image", {0, 0}, 400, 400);
+TEST_F(Redrawing, IsSkippedWhileAnEffectHasNoParticles) {
+  AddRectangle(camera, "image", {0, 0}, 400, 400);
   auto* sparks = (new Node("sparks", camera))->Add<ParticleSystem>();
   sparks->loop = false;
   sparks->delay = 1;
   sparks->life = {0.5f, 0.5f};
   sparks->size = {100, 100};
   sparks->Restart();
-  EXPECT_TRUE(IsKept(5)) << "not yet";
+  EXPECT_TRUE(IsFrameKept(5)) << "not yet";
   int flying = 0;
   for (int frame = 0, before = 0; frame < 90; ++frame) {
-    const bool isKept = IsKept();
+    const bool isKept = IsFrameKept();
     EXPECT_EQ(isKept, !sparks->Count() && !before);
     flying += (before = sparks->Count()) > 0;
   }

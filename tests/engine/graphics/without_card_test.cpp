@@ -2,29 +2,29 @@
 #include "tests/engine/widgets/interface_fixture.hpp"
 #include "tests/hidden_window.hpp"
 
-struct WithoutCard : InterfaceTest {
+struct SoftwareRendering : InterfaceTest {
   HiddenWindow window{240, 160};
   void SetUp() override {
     InterfaceTest::SetUp();
     Screen::Open(Screen::Kind::Window, 240, 160);
   }
-  static std::shared_ptr<Texture> Plain(std::uint8_t red, std::uint8_t green) {
+  static std::shared_ptr<Texture> MakePlainTexture(std::uint8_t red, std::uint8_t green) {
     Picture picture(1, 1);
     picture.pixels = {red, green, 0, 255};
     return std::make_shared<Texture>(std::move(picture));
   }
-  void Put(const std::shared_ptr<Texture>& texture, Vector2 at, int width, int height) {
-    Make<Image>(camera, "image", at, width, height)->SetTexture(texture);
+  void AddImage(const std::shared_ptr<Texture>& texture, Vector2 at, int width, int height) {
+    AddWidget<Image>(camera, "image", at, width, height)->SetTexture(texture);
   }
 };
 
-TEST_F(WithoutCard, LargeImagesAreDrawnSeparatelyAndInOrder) {
-  const auto red = Plain(255, 0), green = Plain(0, 255);
-  Put(red, {-240, 0}, 400, 400);
-  Put(green, {-240, 0}, 40, 40);
-  Put(red, {-240, 0}, 16, 16);
-  Put(green, {240, 0}, 400, 400);
-  Put(red, {240, 0}, 40, 40);
+TEST_F(SoftwareRendering, LargeImagesAreDrawnSeparatelyAndInOrder) {
+  const auto red = MakePlainTexture(255, 0), green = MakePlainTexture(0, 255);
+  AddImage(red, {-240, 0}, 400, 400);
+  AddImage(green, {-240, 0}, 40, 40);
+  AddImage(red, {-240, 0}, 16, 16);
+  AddImage(green, {240, 0}, 400, 400);
+  AddImage(red, {240, 0}, 40, 40);
   Frame();
   const Picture shown = Screen::Shot();  // reads the client's copy, as the window's buffer is lost by now
   EXPECT_EQ(Screen::DrawCalls(), 4);     // small images are drawn in batches

@@ -23,26 +23,26 @@ struct InputTest : testing::Test {
     Input::Reset();
     Screen::Close();
   }
-  static void Push(std::uint32_t type, const std::function<void(SDL_Event&)>& fill) {
+  static void PushEvent(std::uint32_t type, const std::function<void(SDL_Event&)>& fill) {
     SDL_Event event{};
     event.type = type;
     fill(event);
     SDL_PushEvent(&event);
   }
   // Sends a key event with the key's position and letter.
-  static void Strike(SDL_Scancode place, SDL_Keycode letter, Uint16 with = KMOD_NONE,
-                     std::uint32_t type = SDL_KEYDOWN, std::uint8_t repeat = 0) {
-    Push(type, [&](SDL_Event& event) {
+  static void SendKey(SDL_Scancode place, SDL_Keycode letter, Uint16 with = KMOD_NONE,
+                      std::uint32_t type = SDL_KEYDOWN, std::uint8_t repeat = 0) {
+    PushEvent(type, [&](SDL_Event& event) {
       event.key.keysym = {.scancode = place, .sym = letter, .mod = with, .unused = 0};
       event.key.repeat = repeat;
     });
   }
   static void Write(const char* text) {
-    Push(SDL_TEXTINPUT,
-         [&](SDL_Event& event) { SDL_strlcpy(event.text.text, text, sizeof event.text.text); });
+    PushEvent(SDL_TEXTINPUT,
+              [&](SDL_Event& event) { SDL_strlcpy(event.text.text, text, sizeof event.text.text); });
   }
-  static void Mouse(std::uint32_t type, int button, int x, int y) {
-    Push(type, [&](SDL_Event& event) {
+  static void SendMouseButton(std::uint32_t type, int button, int x, int y) {
+    PushEvent(type, [&](SDL_Event& event) {
       event.button.windowID = 1;
       event.button.button = static_cast<std::uint8_t>(button);
       event.button.x = x;
@@ -57,7 +57,7 @@ TEST_F(InputTest, ADroppedFileIsUsedByThePicturePicker) {
   for (auto& file : {picture, letter}) Files::Write(file, file);
   FileLimit::Set({folder + "/home"});
   for (auto& dropped : {folder, picture}) {
-    Push(SDL_DROPFILE, [&](SDL_Event& event) { event.drop.file = SDL_strdup(dropped.c_str()); });
+    PushEvent(SDL_DROPFILE, [&](SDL_Event& event) { event.drop.file = SDL_strdup(dropped.c_str()); });
     World::Frame(0.1);
   }
   EXPECT_EQ(std::exchange(static_cast<DesktopPhone&>(Phone::Instance()).samplePicture, ""), picture);
@@ -68,7 +68,7 @@ TEST_F(InputTest, ADroppedFileIsUsedByThePicturePicker) {
 }
 
 TEST_F(InputTest, TheLeftMouseButtonIsAFingerAndTheOthersAreButtons) {
-  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
+  SendMouseButton(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
   World::Frame(0.1);
   ASSERT_EQ(Input::TouchCount(), 1);
   EXPECT_EQ(Input::GetTouch(0).finger, 0);
@@ -79,8 +79,8 @@ TEST_F(InputTest, TheLeftMouseButtonIsAFingerAndTheOthersAreButtons) {
   EXPECT_THROW(Input::GetTouch(1), std::out_of_range);
   World::Frame(0.1);
   EXPECT_EQ(Input::GetTouch(0).phase, TouchPhase::Stationary);
-  Mouse(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 30, 20);
-  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT, 30, 20);
+  SendMouseButton(SDL_MOUSEBUTTONUP, SDL_BUTTON_LEFT, 30, 20);
+  SendMouseButton(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_RIGHT, 30, 20);
   World::Frame(0.1);
   EXPECT_EQ(Input::GetTouch(0).phase, TouchPhase::Ended);
   EXPECT_TRUE(Input::MouseDown(1));
@@ -91,7 +91,7 @@ TEST_F(InputTest, TheLeftMouseButtonIsAFingerAndTheOthersAreButtons) {
 
 TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanActAsFingers) {
   auto finger = [](std::uint32_t type, SDL_FingerID id, float x, float y) {
-    Push(type, [&](SDL_Event& event) {
+    PushEvent(type, [&](SDL_Event& event) {
       event.tfinger.fingerId = id;
       event.tfinger.x = x;
       event.tfinger.y = y;
@@ -111,9 +111,9 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanActAsFingers) {
   EXPECT_EQ(Input::GetTouch(0).finger, 1);
 
   Input::BindKey(Key('D'), {100, 50});
-  Strike(SDL_SCANCODE_D, SDLK_d);
-  Strike(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK);
-  Strike(SDL_SCANCODE_KP_ENTER, SDLK_KP_ENTER);
+  SendKey(SDL_SCANCODE_D, SDLK_d);
+  SendKey(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK);
+  SendKey(SDL_SCANCODE_KP_ENTER, SDLK_KP_ENTER);
   World::Frame(0.1);
   EXPECT_TRUE(Input::KeyDown(Key::Return)) << "a number ends with the key beside it";
   EXPECT_TRUE(Input::KeyDown(Key::Escape)) << "a phone's back key";
@@ -122,12 +122,12 @@ TEST_F(InputTest, FingersKeepTheirNumbersAndKeysCanActAsFingers) {
   Script::Stop();
   ASSERT_EQ(Input::TouchCount(), 2);
   EXPECT_EQ(Input::GetTouch(1).position, Vector2(100, 50));
-  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYDOWN, 1);  // simulates key repeat
-  Strike(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK, KMOD_NONE, SDL_KEYDOWN, 1);
+  SendKey(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYDOWN, 1);  // simulates key repeat
+  SendKey(SDL_SCANCODE_AC_BACK, SDLK_AC_BACK, KMOD_NONE, SDL_KEYDOWN, 1);
   World::Frame(0.1);
   EXPECT_FALSE(Input::KeyDown(Key::Escape)) << "held, not pressed again";
   EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Stationary);
-  Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYUP);
+  SendKey(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, SDL_KEYUP);
   World::Frame(0.1);
   EXPECT_EQ(Input::GetTouch(1).phase, TouchPhase::Ended);
   EXPECT_FALSE(Input::KeyHeld(Key('D')));
@@ -139,10 +139,11 @@ TEST_F(InputTest, SlowFramesLoseNoTap) {
   auto tap = [&](int times, bool isMouse) {
     for (int i = 0; i < times; ++i, ++thumb)
       if (isMouse)
-        for (auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) Mouse(type, SDL_BUTTON_LEFT, 10, 20);
+        for (auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP})
+          SendMouseButton(type, SDL_BUTTON_LEFT, 10, 20);
       else
         for (auto type : {SDL_FINGERDOWN, SDL_FINGERUP})
-          Push(type, [&](SDL_Event& event) { event.tfinger.fingerId = thumb; });
+          PushEvent(type, [&](SDL_Event& event) { event.tfinger.fingerId = thumb; });
   };
   auto shown = [](int frames) {
     std::string taps;
@@ -165,7 +166,7 @@ TEST_F(InputTest, SlowFramesLoseNoTap) {
 TEST_F(InputTest, UnbindingAKeyCancelsItsWaitingTaps) {
   Input::BindKey(Key('D'), {100, 50});
   for (auto type : {SDL_KEYDOWN, SDL_KEYUP, SDL_KEYDOWN, SDL_KEYUP})  // both taps fall into one slow frame
-    Strike(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, type);
+    SendKey(SDL_SCANCODE_D, SDLK_d, KMOD_NONE, type);
   World::Frame(0.1);
   EXPECT_EQ(Input::TouchCount(), 1);
   Input::UnbindKey(Key('D'));
@@ -216,23 +217,23 @@ TEST_F(InputTest, KeysGoByPositionAndShortcutsByLetter) {
                                     {SDL_SCANCODE_A, kFrenchQ, 'A'},
                                     {SDL_SCANCODE_1, SDLK_AMPERSAND, '1'},
                                     {SDL_SCANCODE_SPACE, SDLK_SPACE, ' '}}) {
-    Strike(place, letter);
+    SendKey(place, letter);
     World::Frame(0.1);
     EXPECT_TRUE(Input::KeyDown(Key(key))) << key;
   }
-  Strike(SDL_SCANCODE_SEMICOLON, kFrenchM);
+  SendKey(SDL_SCANCODE_SEMICOLON, kFrenchM);
   World::Frame(0.1);
   EXPECT_FALSE(Input::KeyDown(Key('M'))) << "the falling notes' fingers rest elsewhere";
 
   SDL_SetClipboardText("привет");
   for (auto [place, letter] : {std::pair(SDL_SCANCODE_V, kRussianV), {SDL_SCANCODE_PERIOD, SDLK_v}}) {
-    Strike(place, letter, KMOD_LCTRL);
+    SendKey(place, letter, KMOD_LCTRL);
     Write("м");  // non-Latin keyboards also send a shortcut's text
     World::Frame(0.1);
     ASSERT_EQ(Input::Events().size(), 1);
     EXPECT_EQ(Input::Events()[0].text, "привет");
   }
-  Strike(SDL_SCANCODE_V, kRussianV, KMOD_NONE, SDL_KEYUP);
+  SendKey(SDL_SCANCODE_V, kRussianV, KMOD_NONE, SDL_KEYUP);
   Write("м");  // typed by an input method, which hides the key
   World::Frame(0.1);
   EXPECT_EQ(Input::Events().back().text, "м");
@@ -253,15 +254,16 @@ TEST_F(InputTest, LeavingAFieldKeepsAllTypedText) {
   for (auto& field : fields) field = (new Node("Field"))->Add<InputField>();
   fields[0]->SetValue("김민~");
   fields[0]->SetFocus(true);
-  Strike(SDL_SCANCODE_BACKSPACE, SDLK_BACKSPACE);
-  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);  // all events fall into one slow frame
+  SendKey(SDL_SCANCODE_BACKSPACE, SDLK_BACKSPACE);
+  SendMouseButton(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);  // all events fall into one slow frame
   World::Frame(0.1);
   EXPECT_EQ(fields[0]->Value(), "김민");
   World::Frame(0.1);
   EXPECT_FALSE(fields[0]->HasFocus());
 
   fields[0]->SetFocus(true);
-  Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "지", sizeof event.edit.text); });
+  PushEvent(SDL_TEXTEDITING,
+            [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "지", sizeof event.edit.text); });
   World::Frame(0.1);
   fields[0]->OnPress(true);
   EXPECT_EQ(fields[0]->Value(), "김민지");
@@ -277,7 +279,8 @@ TEST_F(InputTest, LeavingAFieldKeepsAllTypedText) {
   EXPECT_EQ(fields[1]->Value(), "지");
 
   fields[1]->AddChange([&] { fields[1]->SetFocus(false); });  // gives up the focus at the first change
-  Push(SDL_TEXTEDITING, [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "민", sizeof event.edit.text); });
+  PushEvent(SDL_TEXTEDITING,
+            [](SDL_Event& event) { SDL_strlcpy(event.edit.text, "민", sizeof event.edit.text); });
   World::Frame(0.1);
   fields[1]->SetFocus(false);
   EXPECT_EQ(fields[1]->Value(), "지민");
@@ -287,15 +290,15 @@ TEST_F(InputTest, LeavingAFieldKeepsAllTypedText) {
 TEST_F(InputTest, EventsOfAStalledFrameAreDatedToItsBeginning) {
   const double begin = Time::Real();
   SDL_Delay(400);
-  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
+  SendMouseButton(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
   World::Frame(0);
   EXPECT_LT(Input::GetTouch(0).time, begin + 0.15);
 }
 
 TEST_F(InputTest, EventsOfASlowFrameAreDatedToItsMiddle) {
   SDL_Delay(100);
-  Mouse(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
-  Push(SDL_MOUSEMOTION, [](SDL_Event& event) { event.motion.state = SDL_BUTTON_LMASK; });
+  SendMouseButton(SDL_MOUSEBUTTONDOWN, SDL_BUTTON_LEFT, 10, 20);
+  PushEvent(SDL_MOUSEMOTION, [](SDL_Event& event) { event.motion.state = SDL_BUTTON_LMASK; });
   const double end = Time::Real();
   World::Frame(0);
   EXPECT_LT(Input::GetTouch(0).time, end - 0.04);

@@ -17,7 +17,7 @@ class Inbox {
     text += bytes;
     changed.notify_all();
   }
-  std::string Until(std::size_t size) {
+  std::string WaitForBytes(std::size_t size) {
     std::unique_lock lock(mutex);
     changed.wait_for(lock, std::chrono::seconds(5), [&] { return text.size() >= size; });
     return text;
@@ -54,9 +54,9 @@ TEST(Sockets, CarryBytesBothWaysAndReportTheEnd) {
                      return taken;
                    },
                .closed = [&](const std::string&) { end.Add("closed"); }});
-  EXPECT_EQ(atServer.Until(5), "hello");
-  EXPECT_EQ(atClient.Until(7), "welcome");
-  EXPECT_EQ(end.Until(6), "closed");
+  EXPECT_EQ(atServer.WaitForBytes(5), "hello");
+  EXPECT_EQ(atClient.WaitForBytes(7), "welcome");
+  EXPECT_EQ(end.WaitForBytes(6), "closed");
   EXPECT_FALSE(client.Send("too late"));
 }
 
@@ -78,7 +78,7 @@ TEST(Sockets, AreNotInheritedByOtherPrograms) {
   });
   TcpConnection client(loop);
   client.Open("127.0.0.1", listener.Port(), 5, {.opened = [&] { opened.Add("!"); }});
-  ASSERT_EQ(opened.Until(2), "!!");
+  ASSERT_EQ(opened.WaitForBytes(2), "!!");
   EXPECT_EQ(inherited(), before);
 }
 
@@ -102,7 +102,7 @@ TEST(Sockets, SettlingWaitsForEveryAnswer) {
                      ++answers;
                      return bytes.size();
                    }});
-  ASSERT_EQ(opened.Until(1), "!");
+  ASSERT_EQ(opened.WaitForBytes(1), "!");
   std::function<void(int)> pass = [&](int times) {
     if (!times) return void(client.Send("?"));
     (times % 2 ? here : there).Post([&, times] { pass(times - 1); });
@@ -125,7 +125,7 @@ TEST(Sockets, AnswerFromTheAddressThatWasAsked) {
     UdpSocket client(loop, address, listener.Port(),
                      {.received = [&](std::string_view bytes) { answers.Add(bytes); }});
     client.Send("hello");
-    EXPECT_EQ(answers.Until(5), "hello") << address;
+    EXPECT_EQ(answers.WaitForBytes(5), "hello") << address;
   }
 }
 
@@ -135,7 +135,7 @@ TEST(Sockets, ReportARefusedConnection) {
   int free = TcpListener(loop, "127.0.0.1", 0, [](auto) {}).Port();
   TcpConnection client(loop);
   client.Open("127.0.0.1", free, 5, {.closed = [&](const std::string& reason) { end.Add(reason); }});
-  EXPECT_FALSE(end.Until(1).empty());
+  EXPECT_FALSE(end.WaitForBytes(1).empty());
 }
 
 }  // namespace

@@ -6,12 +6,12 @@
 
 namespace {
 
-struct Starter : Component {
+struct CallbackComponent : Component {
   std::function<void()> start, update, lateUpdate;
-  void Start() override { Do(start); }
-  void Update() override { Do(update); }
-  void LateUpdate() override { Do(lateUpdate); }
-  static void Do(std::function<void()>& once) {
+  void Start() override { RunOnce(start); }
+  void Update() override { RunOnce(update); }
+  void LateUpdate() override { RunOnce(lateUpdate); }
+  static void RunOnce(std::function<void()>& once) {
     if (auto step = std::exchange(once, nullptr)) step();
   }
 };
@@ -24,11 +24,11 @@ TEST(Frames, StartNewObjectsBeforeDrawing) {
   std::vector<std::string> steps;
   const auto add = [&](const char* name) {
     return [&, name] {
-      (new Node(name, root))->Add<Starter>()->start = [&, name] { steps.emplace_back(name); };
+      (new Node(name, root))->Add<CallbackComponent>()->start = [&, name] { steps.emplace_back(name); };
     };
   };
-  const EachPicture look([&] { steps.emplace_back("the picture"); });
-  auto* opener = root->Add<Starter>();
+  const FrameWatcher look([&] { steps.emplace_back("the picture"); });
+  auto* opener = root->Add<CallbackComponent>();
   opener->update = add("of an answer");
   opener->lateUpdate = add("of what follows it");
   World::Frame(0.1);
@@ -40,11 +40,11 @@ TEST(Frames, StartNewObjectsBeforeDrawing) {
 TEST(Frames, RemoveDestroyedObjectsBeforeDrawing) {
   auto* root = new Node("Root");
   auto *early = new Node("early", root), *late = new Node("late", root);
-  auto* stylist = root->Add<Starter>();
+  auto* stylist = root->Add<CallbackComponent>();
   stylist->update = [&] { Destroy(early); };
   stylist->lateUpdate = [&] { Destroy(late); };
   int drawn = -1;
-  const EachPicture look([&] { drawn = root->ChildCount(); });
+  const FrameWatcher look([&] { drawn = root->ChildCount(); });
   World::Frame(0.1);
   EXPECT_EQ(drawn, 0);
   DestroyNow(root);

@@ -19,7 +19,7 @@ class PhysicsTest : public testing::Test {
  protected:
   PhysicsTest() { World::Frame(0); }
   ~PhysicsTest() override { World::Clear(); }
-  static BoxCollider* Box(const std::string& name, Vector3 at, Vector3 size) {
+  static BoxCollider* AddBox(const std::string& name, Vector3 at, Vector3 size) {
     auto* node = new Node(name);
     node->SetLocalPosition(at);
     auto* box = node->Add<BoxCollider>();
@@ -32,8 +32,8 @@ class PhysicsTest : public testing::Test {
 };
 
 TEST_F(PhysicsTest, RaysFindTheNearestColliderOfTheirLayers) {
-  auto* near = Box("near", {0, 0, 5}, {1, 1, 1});
-  auto* far = Box("far", {0, 0, 9}, {4, 4, 1});
+  auto* near = AddBox("near", {0, 0, 5}, {1, 1, 1});
+  auto* far = AddBox("far", {0, 0, 9}, {4, 4, 1});
   near->node->layer = 9;
   Ray ray{{0, 0, 0}, {0, 0, 1}};
   auto hit = Physics::Cast(ray);
@@ -57,7 +57,7 @@ TEST_F(PhysicsTest, RaysFindTheNearestColliderOfTheirLayers) {
 TEST_F(PhysicsTest, PicksTheColliderBelowAScreenPoint) {
   Screen::SetSize(960, 640);
   auto* camera = (new Node("Camera"))->Add<Camera>();
-  Box("left", {-2, 0, 10}, {1, 1, 1});
+  AddBox("left", {-2, 0, 10}, {1, 1, 1});
   auto* ball = (new Node("right"))->Add<SphereCollider>();
   ball->node->SetLocalPosition({2, 0, 10});
   EXPECT_EQ(Physics::Pick(*camera, Vector2(camera->WorldToScreen({-2, 0, 10})))->node->name, "left");
@@ -66,11 +66,11 @@ TEST_F(PhysicsTest, PicksTheColliderBelowAScreenPoint) {
 }
 
 TEST_F(PhysicsTest, BodiesFallRestAndPassThroughTriggers) {
-  auto* floor = Box("floor", {0, 0, 0}, {10, 0.2f, 10});
-  auto* gate = Box("gate", {0, -3, 0}, {10, 1, 10});
+  auto* floor = AddBox("floor", {0, 0, 0}, {10, 0.2f, 10});
+  auto* gate = AddBox("gate", {0, -3, 0}, {10, 1, 10});
   gate->isTrigger = true;
   auto* watch = gate->node->Add<Gate>();
-  auto* toy = Box("toy", {0, 1, 0}, {0.4f, 0.4f, 0.4f})->node->Add<RigidBody>();
+  auto* toy = AddBox("toy", {0, 1, 0}, {0.4f, 0.4f, 0.4f})->node->Add<RigidBody>();
   toy->mass = 50;
   toy->angularDrag = 100;
   Run(2);
@@ -101,9 +101,9 @@ TEST_F(PhysicsTest, BodiesFallRestAndPassThroughTriggers) {
 }
 
 TEST_F(PhysicsTest, CharactersSlideAlongWallsAndClimbSteps) {
-  Box("floor", {0, -0.5f, 0}, {20, 1, 20});
-  Box("wall", {2, 1, 0}, {0.2f, 2, 20});
-  Box("step", {0, 0.05f, 3}, {3, 0.1f, 1});
+  AddBox("floor", {0, -0.5f, 0}, {20, 1, 20});
+  AddBox("wall", {2, 1, 0}, {0.2f, 2, 20});
+  AddBox("step", {0, 0.05f, 3}, {3, 0.1f, 1});
   auto* walker = (new Node("walker"))->Add<CharacterController>();
   walker->node->SetLocalPosition({0, 1, 0});
   auto walk = [&](Vector3 speed, int frames) {

@@ -141,12 +141,12 @@ class ScriptTest : public testing::Test {
     Script::Stop();
     World::Clear();
   }
-  static void Do(const char* source) { Script::Run(source, "test"); }
+  static void RunScript(const char* source) { Script::Run(source, "test"); }
   ScriptTestWindow* window = nullptr;
 };
 
 TEST_F(ScriptTest, ReadsAndWritesFieldsOfTheClient) {
-  Do(R"(
+  RunScript(R"(
     assert(window.n == 1 and window.row.id == 1 and window.part == ScriptTestPart.Hair)
     assert(#window.ids == 2 and window.ids[2] == 4 and window.ids[3] == nil)
     window.ids[2] = 40; window.ids:Add(5); window.ids:Remove(1)
@@ -166,11 +166,11 @@ TEST_F(ScriptTest, ReadsAndWritesFieldsOfTheClient) {
   EXPECT_EQ(window->part, ScriptTestPart::Wing);
   EXPECT_EQ(ScriptTestWindow::made, 3);
   EXPECT_EQ(window->row->ids, (std::vector<int>{1, 2}));
-  Do("collectgarbage() assert(window.free[1] == 'kept')");
+  RunScript("collectgarbage() assert(window.free[1] == 'kept')");
 }
 
 TEST_F(ScriptTest, MethodsCanBeReplacedExtendedAndRestored) {
-  Do(R"(
+  RunScript(R"(
     assert(window:Ask(function(id, text) return id == 41 and text == 'b' end, { 'a', 'b' }) == 42)
     local old = body(ScriptTestWindow, 'Ask')
     function ScriptTestWindow:Ask(done, names) return old(self, done, names) + 1 end
@@ -181,9 +181,9 @@ TEST_F(ScriptTest, MethodsCanBeReplacedExtendedAndRestored) {
   EXPECT_EQ(window->Level(rest), 20);
   EXPECT_EQ(rest, 7);
   EXPECT_EQ(ScriptTestWindow::Text(5), "script 5");
-  Do("ScriptTestWindow.Text = nil");
+  RunScript("ScriptTestWindow.Text = nil");
   EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
-  Do("assert(window:Text(6) == 'client 6' and ScriptTestWindow.Text(6) == 'client 6')");
+  RunScript("assert(window:Text(6) == 'client 6' and ScriptTestWindow.Text(6) == 'client 6')");
   Script::Stop();
   EXPECT_EQ(window->Level(rest), 10);
 }
@@ -203,34 +203,34 @@ TEST_F(ScriptTest, EachReplacementCallsThePreviousOne) {
       "old(id) end",
       "mine");
   EXPECT_EQ(ScriptTestWindow::Text(5), "mine event game client 5");
-  Do("ScriptTestWindow.Text = nil");
+  RunScript("ScriptTestWindow.Text = nil");
   EXPECT_EQ(ScriptTestWindow::Text(5), "event game client 5");
-  Do("ScriptTestWindow.Text = nil ScriptTestWindow.Text = nil ScriptTestWindow.Text = nil");
+  RunScript("ScriptTestWindow.Text = nil ScriptTestWindow.Text = nil ScriptTestWindow.Text = nil");
   EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
 }
 
-TEST_F(ScriptTest, AReplacementThatOnlyCallsTheBodyChangesNothing) {
-  Do(R"(bodies = {}
+TEST_F(ScriptTest, AReplacementThatOnlyCallsTheOriginalChangesNothing) {
+  RunScript(R"(bodies = {}
         for _, name in ipairs { 'Owner', 'Find', 'Read' } do
           local before = body(ScriptTestBase, name)
           bodies[name] = before
           ScriptTestBase[name] = function(self, ...) last = self return before(self, ...) end
         end)");
   ScriptTestDerived derived;
-  Do("assert(last:Depth() == 2)");  // the base class's constructor has called the script
+  RunScript("assert(last:Depth() == 2)");  // the base class's constructor has called the script
   EXPECT_EQ(derived.Owner(nullptr), nullptr);
   EXPECT_EQ(derived.Find(5), "number 5");
   EXPECT_EQ(derived.Find(ScriptTestPart::Face), "part 5");
   EXPECT_THROW(derived.Read(), ScriptTestDamage);
-  Do(R"(assert(bodies.Owner(last, nil) == nil)  -- in a callback, after the replacement has returned
+  RunScript(R"(assert(bodies.Owner(last, nil) == nil)  -- in a callback, after the replacement has returned
         assert(not pcall(last.Owner, last, nil))  -- outside of a replacement
         local before = body(ScriptTestBase, 'Find')
         function ScriptTestBase:Find(number) return before(self, ScriptTestPart(number)) end)");
   EXPECT_EQ(derived.Find(6), "part 6") << "another form than the one that it replaces";
 }
 
-TEST_F(ScriptTest, ReplacedRoutinesCanWaitForTheirBody) {
-  Do(R"(local play = body(ScriptTestBase, 'Play')
+TEST_F(ScriptTest, ReplacedRoutinesCanWaitForTheOriginal) {
+  RunScript(R"(local play = body(ScriptTestBase, 'Play')
         function ScriptTestBase:Play()
           play(self)  -- never starts
           return function() wait(play(self)) wait(play(self)) end
@@ -248,7 +248,7 @@ TEST_F(ScriptTest, ReplacedRoutinesCanWaitForTheirBody) {
   for (int i = 0; i < 9; ++i) World::Frame(0.1);
   EXPECT_EQ(player->played, 9) << "it has waited for another script's steps";
   player->played = 0;
-  Do(R"(local owner = body(ScriptTestBase, 'Owner')
+  RunScript(R"(local owner = body(ScriptTestBase, 'Owner')
         function ScriptTestBase:Owner(row)
           window:StartRoutine(function() wait() self.played = owner(self, row) and 0 or 9 end)
           return self
@@ -260,16 +260,17 @@ TEST_F(ScriptTest, ReplacedRoutinesCanWaitForTheirBody) {
 }
 
 TEST_F(ScriptTest, ScriptsCanCreateRecordsAndCallTheirMethods) {
-  Do("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
+  RunScript("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
   auto record = Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>();
   EXPECT_EQ(record->name, "hat");
-  Do("record = ScriptTestHeir{ name = 'cap' }");
+  RunScript("record = ScriptTestHeir{ name = 'cap' }");
   EXPECT_EQ(Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>()->Name(), "my cap");
   EXPECT_TRUE(Script::Global("record").To<std::shared_ptr<ScriptTestHeir>>());
 }
 
 TEST_F(ScriptTest, FunctionsRunAsRoutinesAndConvertToEqualCallbacks) {
-  Do(R"(function ScriptTestWindow:Steps() return function() self.n = 5 wait(1) self.n = 6 wait() self.n = 7 end end
+  RunScript(
+      R"(function ScriptTestWindow:Steps() return function() self.n = 5 wait(1) self.n = 6 wait() self.n = 7 end end
         listener = function() end)");
   window->Run(window->Steps());
   EXPECT_EQ(window->n, 5);
@@ -280,7 +281,7 @@ TEST_F(ScriptTest, FunctionsRunAsRoutinesAndConvertToEqualCallbacks) {
   EXPECT_EQ(window->n, 6);
   World::Frame(0.1);
   EXPECT_EQ(window->n, 7);
-  Do(R"(function ScriptTestWindow.Text(id) return 'script ' .. id end
+  RunScript(R"(function ScriptTestWindow.Text(id) return 'script ' .. id end
         function ScriptTestWindow:Steps() return function() wait() self.title = ScriptTestWindow.Text(1) end end)");
   window->Run(window->Steps());
   World::Frame(0);
@@ -292,7 +293,7 @@ TEST_F(ScriptTest, FunctionsRunAsRoutinesAndConvertToEqualCallbacks) {
 TEST_F(ScriptTest, ErrorsNameFileLineAndCause) {
   auto message = [](const char* source) -> std::string {
     try {
-      Do(source);
+      RunScript(source);
       return "no error";
     } catch (const std::exception& error) {
       return error.what();
@@ -335,27 +336,29 @@ TEST_F(ScriptTest, MistakesInScriptsAreErrorsNotCrashes) {
     EXPECT_NE(message.find(words), std::string::npos) << source << ": " << message;
   }
   ExpectErrors("nest too deep");
-  Do("local function again() window:StartRoutine(again) end again()");
-  Do("setmetatable(_G, { __index = function() error 'undeclared' end, __newindex = function() error 'no' end "
-     "})");
+  RunScript("local function again() window:StartRoutine(again) end again()");
+  RunScript(
+      "setmetatable(_G, { __index = function() error 'undeclared' end, __newindex = function() error 'no' "
+      "end "
+      "})");
   EXPECT_ANY_THROW(Script::Global("nobody"));
   EXPECT_ANY_THROW(Script::SetGlobal("nobody", 1));
 }
 
 TEST_F(ScriptTest, UsingCollectedValuesOrStoppedScriptsIsAnError) {
-  Do("setmetatable({}, { __gc = function(t) gone = t.ids end }).ids = window.ids collectgarbage()");
+  RunScript("setmetatable({}, { __gc = function(t) gone = t.ids end }).ids = window.ids collectgarbage()");
   EXPECT_ANY_THROW(Script::Run("return gone", "test"));
-  Do("function ScriptTestWindow.Text() return gone end");
+  RunScript("function ScriptTestWindow.Text() return gone end");
   EXPECT_ANY_THROW(ScriptTestWindow::Text(1));
   auto table = Script::Run("return { 'kept' }", "test").To<std::shared_ptr<ScriptTable>>();
-  Do("last = setmetatable({}, { __gc = function() ScriptTestWindow.Fill { 1 } end })");
+  RunScript("last = setmetatable({}, { __gc = function() ScriptTestWindow.Fill { 1 } end })");
   Script::Stop();
   EXPECT_ANY_THROW(table->Get(1));
 }
 
 // Scripts may come from other servers, so they are restricted.
 TEST_F(ScriptTest, ScriptsCannotRunProgramsOrOpenFiles) {
-  Do(R"(function names(library)
+  RunScript(R"(function names(library)
           local all = {}
           for name in pairs(library) do all[#all + 1] = name end
           table.sort(all)
@@ -374,14 +377,14 @@ TEST_F(ScriptTest, ScriptsCannotRunProgramsOrOpenFiles) {
 
 TEST_F(ScriptTest, AReplacedObjectLivesUntilTheFrameEnds) {
   const Ref<ScriptTestLamp> before = window->lamp.get();  // a method of the replaced lamp may be running
-  Do("window.lamp = ScriptTestLamp()");
+  RunScript("window.lamp = ScriptTestLamp()");
   EXPECT_TRUE(before);
   World::Frame(0.01);
   EXPECT_FALSE(before);
 }
 
 TEST_F(ScriptTest, ValuesAddedByScriptsAreFreedWithTheirObject) {
-  Do(R"(kept = setmetatable({}, { __mode = 'k' })
+  RunScript(R"(kept = setmetatable({}, { __mode = 'k' })
         function keep(object) object.own = {} kept[object.own] = true end
         function left() collectgarbage() return next(kept) ~= nil end)");
   const auto left = Script::Global("left").To<std::shared_ptr<ScriptFunction>>();
@@ -403,19 +406,21 @@ TEST_F(ScriptTest, WritingANodesParentKeepsItsWorldPosition) {
   shelf->SetLocalPosition({0, 5, 0});
   Script::SetGlobal("shelf", Value(shelf));
   Script::SetGlobal("lamp", Value(lamp));
-  Do("lamp.parent = shelf assert(lamp.parent == shelf and lamp.localPosition.y == -5)");
+  RunScript("lamp.parent = shelf assert(lamp.parent == shelf and lamp.localPosition.y == -5)");
   EXPECT_EQ(lamp->Parent(), shelf);
-  Do("lamp.parent = nil assert(lamp.parent == nil and lamp.localPosition.y == 0)");
-  Do("assert(Node('rug', 'floor').name == 'rug')");  // a constructor takes arguments in field order
+  RunScript("lamp.parent = nil assert(lamp.parent == nil and lamp.localPosition.y == 0)");
+  RunScript("assert(Node('rug', 'floor').name == 'rug')");  // a constructor takes arguments in field order
 }
 
 TEST_F(ScriptTest, OnDestroyRunsOnceEvenIfItDestroysItsNode) {
-  Do("ends = 0 function ScriptTestWindow:OnDestroy() ends = ends + 1 destroy(self.node) end destroy(window)");
+  RunScript(
+      "ends = 0 function ScriptTestWindow:OnDestroy() ends = ends + 1 destroy(self.node) end "
+      "destroy(window)");
   EXPECT_EQ(Script::Global("ends").To<int>(), 1);
 }
 
 TEST_F(ScriptTest, ComponentsThatKeepAddingThemselvesDoNotHangTheClient) {
-  Do(R"(ends, starts = 0, 0
+  RunScript(R"(ends, starts = 0, 0
         function ScriptTestWindow:OnDestroy()
           ends = ends + 1
           self.node:SetActive(false) self.node:SetActive(true)
@@ -426,19 +431,19 @@ TEST_F(ScriptTest, ComponentsThatKeepAddingThemselvesDoNotHangTheClient) {
   EXPECT_GT(Script::Global("starts").To<int>(), 1) << "what a start adds need not wait for the next frame";
   Script::Run("ScriptTestWindow.Start = nil", "test");
   const auto all = window->node->Components().size();
-  Do("destroy(window.node)");
+  RunScript("destroy(window.node)");
   EXPECT_EQ(Script::Global("ends").To<std::size_t>(), all) << "what came in their last steps has none";
 }
 
 TEST_F(ScriptTest, ASelfRepeatingDelayedCallRunsOnceAFrame) {
-  Do(R"(function ScriptTestWindow:Tick() self.n = self.n + 1 self:CallLater('Tick', 0, 0) end
+  RunScript(R"(function ScriptTestWindow:Tick() self.n = self.n + 1 self:CallLater('Tick', 0, 0) end
         window:Tick())");
   World::Frame(0.1);
   EXPECT_EQ(window->n, 3);
 }
 
 TEST_F(ScriptTest, OtherThreadsBypassReplacedMethods) {
-  Do("function ScriptTestWindow.Text() return 'script' end");
+  RunScript("function ScriptTestWindow.Text() return 'script' end");
   std::thread([] { EXPECT_EQ(ScriptTestWindow::Text(5), "client 5"); }).join();
   EXPECT_EQ(ScriptTestWindow::Text(5), "script");
 }

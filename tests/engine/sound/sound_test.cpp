@@ -25,7 +25,7 @@ namespace {
 
 constexpr int kRate = Sound::kRate;
 
-std::shared_ptr<AudioClip> Tone(float hertz, double seconds, int rate = kRate) {
+std::shared_ptr<AudioClip> MakeTone(float hertz, double seconds, int rate = kRate) {
   auto clip = AudioClip::Create("tone", static_cast<int>(seconds * rate), 1, rate);
   std::vector<float> samples(static_cast<std::size_t>(clip->Frames()));
   for (std::size_t i = 0; i < samples.size(); ++i)
@@ -41,7 +41,7 @@ std::string ReadFile(const std::string& path) {
 }
 
 // Returns the amplitude of a frequency between `from` and `to` seconds.
-double Loudness(const std::vector<float>& heard, double hertz, double from, double to) {
+double AmplitudeOf(const std::vector<float>& heard, double hertz, double from, double to) {
   std::complex<double> sum = 0;
   auto begin = static_cast<std::size_t>(from * kRate),
        end = std::min(static_cast<std::size_t>(to * kRate), heard.size() / 2);
@@ -51,14 +51,14 @@ double Loudness(const std::vector<float>& heard, double hertz, double from, doub
 }
 
 // A clip whose samples are frame numbers.
-std::shared_ptr<AudioClip> Counted(int frames) {
+std::shared_ptr<AudioClip> MakeCountingClip(int frames) {
   auto clip = AudioClip::Create("counted", frames, 1, kRate);
   std::vector<float> samples(static_cast<std::size_t>(frames));
   for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<float>(i + 1) / (1 << 24);
   clip->Write(0, samples);
   return clip;
 }
-int LastFrame(const std::vector<float>& heard) {
+int LastFrameHeard(const std::vector<float>& heard) {
   return static_cast<int>(std::lround(heard[heard.size() - 2] * (1 << 24))) - 1;
 }
 
@@ -74,26 +74,26 @@ class SoundTest : public testing::Test {
 }  // namespace
 
 TEST_F(SoundTest, ReportsItsPositionToTheSample) {
-  source->clip = Counted(3 * kRate);
+  source->clip = MakeCountingClip(3 * kRate);
   source->Play();
-  EXPECT_EQ(LastFrame(Sound::Render(kRate)), kRate - 1);
+  EXPECT_EQ(LastFrameHeard(Sound::Render(kRate)), kRate - 1);
   EXPECT_EQ(source->Frame(), kRate);
   source->Pause();
-  EXPECT_EQ(LastFrame(Sound::Render(1000)), -1) << "silence";
+  EXPECT_EQ(LastFrameHeard(Sound::Render(1000)), -1) << "silence";
   EXPECT_FALSE(source->IsPlaying());
   EXPECT_EQ(source->Time(), 1);
   source->Play();
-  EXPECT_EQ(LastFrame(Sound::Render(777)), kRate + 776);
+  EXPECT_EQ(LastFrameHeard(Sound::Render(777)), kRate + 776);
   source->SetTime(2.5);
   constexpr int kAfterFading = 200;  // newer sound libraries fade out the old position first
-  EXPECT_EQ(LastFrame(Sound::Render(kAfterFading)), kRate * 5 / 2 + kAfterFading - 1);
+  EXPECT_EQ(LastFrameHeard(Sound::Render(kAfterFading)), kRate * 5 / 2 + kAfterFading - 1);
 
   Sound::Render(kRate);
   EXPECT_FALSE(source->IsPlaying()) << "it came to its end";
   EXPECT_EQ(source->Frame(), 3 * kRate);
   source->loop = true;
   source->Play();
-  EXPECT_EQ(LastFrame(Sound::Render(4 * kRate)), kRate - 1);
+  EXPECT_EQ(LastFrameHeard(Sound::Render(4 * kRate)), kRate - 1);
   EXPECT_EQ(source->Frame(), kRate);
 }
 
@@ -107,14 +107,14 @@ TEST_F(SoundTest, ThePositionCanBeSetBeforeTheClipHasLoaded) {
 }
 
 TEST_F(SoundTest, AdvancesWithTheWorldsFrames) {
-  source->clip = Counted(kRate);
+  source->clip = MakeCountingClip(kRate);
   source->Play();
   World::Frame(0);
   for (int i = 0; i < 15; ++i) World::Frame(1.0 / 30);
   EXPECT_NEAR(source->Time(), 0.5, 0.0001);
   source->volume = 0;
   World::Frame(0.1);
-  EXPECT_EQ(LastFrame(Sound::Render(500)), -1);
+  EXPECT_EQ(LastFrameHeard(Sound::Render(500)), -1);
   source->node->SetActive(false);
   EXPECT_FALSE(source->IsPlaying());
 }
@@ -122,7 +122,7 @@ TEST_F(SoundTest, AdvancesWithTheWorldsFrames) {
 TEST_F(SoundTest, AdvancesOnlyWithTheSoundCardWhenOneIsOpen) {
   SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
   ASSERT_TRUE(Sound::Open());
-  source->clip = Counted(30 * kRate);
+  source->clip = MakeCountingClip(30 * kRate);
   source->Play();
   double before = 0;
   while (before < 0.1) {
@@ -170,7 +170,7 @@ TEST_F(SoundTest, StoppingALostMicrophoneDoesNotAffectTheSoundCard) {
   while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
   World::Frame(0);
   Microphone::Stop();
-  source->clip = Counted(kRate);
+  source->clip = MakeCountingClip(kRate);
   source->Play();
   for (int tries = 0; tries < 100 && !source->Time(); ++tries)
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
@@ -178,12 +178,12 @@ TEST_F(SoundTest, StoppingALostMicrophoneDoesNotAffectTheSoundCard) {
   Sound::Close();
 }
 
-TEST_F(SoundTest, ASongNeverGoesBackWhenTheCardAsksLate) {
+TEST_F(SoundTest, ASongNeverJumpsBackWhenTheSoundCardIsLate) {
   std::mt19937 chance(5);
   std::uniform_real_distribution<double> pause(0, 0.03);
   for (int rate : {kRate, 32'000}) {
     StandInCard card;
-    source->clip = Tone(440, 20, rate);
+    source->clip = MakeTone(440, 20, rate);
     source->Play();
     for (double before = 0; before < 10;) {
       card.now += pause(chance);
@@ -219,7 +219,7 @@ TEST(HeardClock, RunsEvenlyThroughUnevenBlocks) {
 }
 
 TEST_F(SoundTest, ARecordedToneSurvivesTheCodecWithoutDelay) {
-  Microphone::StandIn(Tone(440, 1));
+  Microphone::StandIn(MakeTone(440, 1));
   auto recorded = Microphone::Start("", true, 2, kRate);
   EXPECT_FALSE(Microphone::IsRecording());
   Sound::RenderSeconds(1);
@@ -254,9 +254,9 @@ TEST_F(SoundTest, ARecordedToneSurvivesTheCodecWithoutDelay) {
   Sound::RenderSeconds(0.1);
   source->Play();
   auto heard = Sound::RenderSeconds(1);
-  EXPECT_NEAR(Loudness(heard, 440, 0, 0.25), 0.5, 0.02);
-  EXPECT_NEAR(Loudness(heard, 440, 0.25, 0.75), 0.5, 0.02);
-  EXPECT_LT(Loudness(heard, 440, 0.76, 1), 0.001);
+  EXPECT_NEAR(AmplitudeOf(heard, 440, 0, 0.25), 0.5, 0.02);
+  EXPECT_NEAR(AmplitudeOf(heard, 440, 0.25, 0.75), 0.5, 0.02);
+  EXPECT_LT(AmplitudeOf(heard, 440, 0.76, 1), 0.001);
   // The filter adds no delay: a sine starts at zero and rises.
   double error = 0;
   for (std::size_t i = 500; i < 9000; ++i)
@@ -266,7 +266,7 @@ TEST_F(SoundTest, ARecordedToneSurvivesTheCodecWithoutDelay) {
 }
 
 TEST_F(SoundTest, ARefusedMicrophoneRecordsSilence) {
-  Microphone::StandIn(Tone(440, 1), false);
+  Microphone::StandIn(MakeTone(440, 1), false);
   std::optional<bool> answer;
   Microphone::AskPermission([&](bool allowed) { answer = allowed; });
   EXPECT_FALSE(answer);
@@ -296,17 +296,17 @@ TEST_F(SoundTest, ASettingReplacesAMissingMicrophoneWithAFile) {
 
 TEST_F(SoundTest, TheMixerChangesPitchAndReverbDuringPlayback) {
   AudioMixer mixer(ReadFile("content/sounds/AudioMixer.mixer"));
-  source->clip = Tone(440, 3);
+  source->clip = MakeTone(440, 3);
   source->group = mixer.FindGroup("voc_pitch");
   ASSERT_TRUE(source->group);
   source->Play();
   auto plain = Sound::RenderSeconds(0.5);
-  EXPECT_NEAR(Loudness(plain, 440, 0.1, 0.5), 0.5, 0.02);
+  EXPECT_NEAR(AmplitudeOf(plain, 440, 0.1, 0.5), 0.5, 0.02);
 
   EXPECT_TRUE(mixer.SetFloat("pitch_pitch", 1.5f));
   auto high = Sound::RenderSeconds(1);
-  EXPECT_GT(Loudness(high, 660, 0.3, 1), 0.35);
-  EXPECT_LT(Loudness(high, 440, 0.3, 1), 0.02);
+  EXPECT_GT(AmplitudeOf(high, 660, 0.3, 1), 0.35);
+  EXPECT_LT(AmplitudeOf(high, 440, 0.3, 1), 0.02);
 
   source->Stop();
   Sound::RenderSeconds(1);
@@ -331,19 +331,19 @@ TEST_F(SoundTest, TheMixerChangesPitchAndReverbDuringPlayback) {
 }
 
 TEST_F(SoundTest, AHighPassFilterRemovesLowFrequencies) {
-  source->clip = Tone(30, 1);
+  source->clip = MakeTone(30, 1);
   source->highPass = 100, source->resonance = 2;
   source->Play();
-  EXPECT_LT(Loudness(Sound::RenderSeconds(1), 30, 0.5, 1), 0.07);
-  source->clip = Tone(1000, 1);
+  EXPECT_LT(AmplitudeOf(Sound::RenderSeconds(1), 30, 0.5, 1), 0.07);
+  source->clip = MakeTone(1000, 1);
   source->Play();
-  EXPECT_NEAR(Loudness(Sound::RenderSeconds(1), 1000, 0.5, 1), 0.5, 0.02);
+  EXPECT_NEAR(AmplitudeOf(Sound::RenderSeconds(1), 1000, 0.5, 1), 0.5, 0.02);
 }
 
 TEST_F(SoundTest, SourcesWithARangeFadeWithDistanceToTheListener) {
   auto* ears = new Node("Ears");
   ears->Add<AudioListener>();
-  source->clip = Tone(440, 1);
+  source->clip = MakeTone(440, 1);
   source->loop = true;
   source->range = 10;
   source->node->SetPosition({5, 0, 0});
@@ -351,11 +351,11 @@ TEST_F(SoundTest, SourcesWithARangeFadeWithDistanceToTheListener) {
   auto heard = Sound::RenderSeconds(0.3);
   double right = std::abs(*std::max_element(heard.begin(), heard.end()));
   EXPECT_NEAR(right, 0.125, 0.01);
-  EXPECT_LT(Loudness(heard, 440, 0.1, 0.3), right / 2) << "the left ear is turned away";
+  EXPECT_LT(AmplitudeOf(heard, 440, 0.1, 0.3), right / 2) << "the left ear is turned away";
   source->node->SetPosition({50, 0, 0});
   World::Frame(0.1);
   heard = Sound::RenderSeconds(0.3);
-  EXPECT_LT(Loudness(heard, 440, 0.1, 0.3), 0.001);
+  EXPECT_LT(AmplitudeOf(heard, 440, 0.1, 0.3), 0.001);
 }
 
 TEST(SoundPool, KeepsPlayingWhenTooManySoundsStart) {
@@ -421,7 +421,7 @@ TEST(Codecs, ReadOggAacAndM4aFiles) {
     EXPECT_NEAR(static_cast<double>(samples.size()), kRate / 2, 2100) << kind;
     std::vector<float> heard;
     for (auto sample : samples) heard.insert(heard.end(), 2, static_cast<float>(sample) / 32768);
-    EXPECT_NEAR(Loudness(heard, 440, 0.1, 0.4), 0.5, 0.03) << kind;
+    EXPECT_NEAR(AmplitudeOf(heard, 440, 0.1, 0.4), 0.5, 0.03) << kind;
     ReadMutated(file, [](const std::string& bad) { SoundReader(bad).ReadAll(); }, 100);
   }
 }

@@ -9,7 +9,7 @@ TEST_F(Controls, QuickTapsOnSeveralSwitchesSwitchEachOnce) {
   std::vector<Toggle*> switches;
   for (int i : {0, 1})
     switches.push_back(
-        Make<Widget>(camera, std::to_string(i), {0, kRow * i}, 80, 40, true)->node->Add<Toggle>());
+        AddWidget<Widget>(camera, std::to_string(i), {0, kRow * i}, 80, 40, true)->node->Add<Toggle>());
   Tap({0, 0});
   for (float y : {0.0f, 10.0f, kRow - 15, kRow})  // taps one switch twice, then the next one twice
     for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) Touch(phase, {0, y});
@@ -20,7 +20,8 @@ TEST_F(Controls, GroupedTogglesChangeBeforeTheyNotify) {
   std::vector<std::string> reports;
   std::vector<Toggle*> toggles;
   for (int i = 0; i < 3; ++i) {
-    auto* toggle = Make<Widget>(camera, std::to_string(i), {i * 100, 0}, 80, 40, true)->node->Add<Toggle>();
+    auto* toggle =
+        AddWidget<Widget>(camera, std::to_string(i), {i * 100, 0}, 80, 40, true)->node->Add<Toggle>();
     toggle->SetGroup(7);
     toggles.push_back(toggle);
     toggle->onChange.Add([&] {
@@ -53,7 +54,7 @@ TEST_F(Controls, GroupedTogglesChangeBeforeTheyNotify) {
 }
 
 TEST_F(Controls, AHandlerMayChangeTheValueItIsNotifiedOf) {
-  auto* bar = Make<Widget>(camera, "bar", {0, 0}, 200, 20)->node->Add<ProgressBar>();
+  auto* bar = AddWidget<Widget>(camera, "bar", {0, 0}, 200, 20)->node->Add<ProgressBar>();
   int reports = 0;
   bar->onChange.Add([&] {
     ++reports;
@@ -74,7 +75,7 @@ TEST_F(Controls, SpriteAnimationsPlayOnceOrLoop) {
   auto atlas = std::make_shared<Atlas>();
   for (const char* name : {"step_10", "step_1", "step_2", "stop"})
     atlas->Add({.name = name, .width = 8, .height = 8});
-  auto* sprite = Make<Sprite>(camera, "dancer", {0, 0}, 8, 8);
+  auto* sprite = AddWidget<Sprite>(camera, "dancer", {0, 0}, 8, 8);
   sprite->SetAtlas(atlas);
   auto* frames = sprite->node->Add<SpriteAnimation>();
   frames->framesPerSecond = 10;
@@ -90,7 +91,7 @@ TEST_F(Controls, SpriteAnimationsPlayOnceOrLoop) {
 }
 
 TEST_F(Controls, ASliderFollowsTheFinger) {
-  auto* slider = Make<Widget>(camera, "slider", {0, 0}, 200, 40, true)->node->Add<Slider>();
+  auto* slider = AddWidget<Widget>(camera, "slider", {0, 0}, 200, 40, true)->node->Add<Slider>();
   WaitForTouches();
   Touch(TouchPhase::Began, {-50, 0});
   EXPECT_NEAR(slider->Value(), 0.25, 0.01);
@@ -101,9 +102,9 @@ TEST_F(Controls, ASliderFollowsTheFinger) {
 }
 
 TEST_F(Controls, TypedAccentsCombineWithThePreviousLetter) {
-  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* box = AddWidget<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* field = box->node->Add<InputField>();
-  field->label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
+  field->label = AddWidget<Label>(box->node, "label", {0, 0}, 180, 20);
   field->SetCharacterLimit(6);
   Frame();
   Tap({0, 0});
@@ -123,8 +124,8 @@ TEST_F(Controls, TypedAccentsCombineWithThePreviousLetter) {
 }
 
 TEST_F(Controls, TypedTextEndsAtTheLimit) {
-  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
-  auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
+  auto* box = AddWidget<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* label = AddWidget<Label>(box->node, "label", {0, 0}, 180, 20);
   label->SetText("Your name");
   auto* field = box->node->Add<InputField>();
   field->SetCharacterLimit(5);
@@ -180,8 +181,8 @@ TEST_F(Controls, TypedTextEndsAtTheLimit) {
 }
 
 TEST_F(Controls, CharactersOfSeveralCodesAreEditedAsOne) {
-  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
-  auto* label = Make<Label>(box->node, "label", {0, 0}, 180, 20);
+  auto* box = AddWidget<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* label = AddWidget<Label>(box->node, "label", {0, 0}, 180, 20);
   label->SetAlignment(Alignment::Left);
   auto* field = box->node->Add<InputField>();
   Frame();
@@ -224,7 +225,7 @@ TEST_F(Controls, CharactersOfSeveralCodesAreEditedAsOne) {
 }
 
 TEST_F(Controls, PastedTextLosesLineBreaksAndInvisibleCharacters) {
-  auto* box = Make<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* box = AddWidget<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* field = box->node->Add<InputField>();
   field->kind = InputKind::Password;
   Frame();
@@ -240,8 +241,8 @@ TEST_F(Controls, PastedTextLosesLineBreaksAndInvisibleCharacters) {
 }
 
 TEST_F(Controls, SelectedTextCanBeCopiedCutAndOverwritten) {
-  auto* box = Make<Widget>(camera, "field", {0, 0}, 400, 120, true);
-  auto* label = Make<Label>(box->node, "label", {0, 0}, 400, 100);
+  auto* box = AddWidget<Widget>(camera, "field", {0, 0}, 400, 120, true);
+  auto* label = AddWidget<Label>(box->node, "label", {0, 0}, 400, 100);
   label->SetOverflow(Overflow::ClampContent);
   label->SetAlignment(Alignment::Left);
   auto* field = box->node->Add<InputField>();
@@ -278,7 +279,7 @@ TEST_F(Controls, SelectedTextCanBeCopiedCutAndOverwritten) {
 }
 
 TEST_F(Controls, ADropDownSelectsAnItemAndClosesOnATapOutside) {
-  auto* menu = Make<Sprite>(camera, "menu", {0, 100}, 200, 40, true)->node->Add<DropDown>();
+  auto* menu = AddWidget<Sprite>(camera, "menu", {0, 100}, 200, 40, true)->node->Add<DropDown>();
   for (auto* item : {"one", "two", "three"}) menu->AddItem(item);
   std::string chosen;
   menu->AddChange([&] { chosen = DropDown::Current()->Value(); });
@@ -292,7 +293,9 @@ TEST_F(Controls, ADropDownSelectsAnItemAndClosesOnATapOutside) {
   Frame();
   EXPECT_FALSE(menu->IsOpen());
   int sent = 0;
-  Make<Sprite>(camera, "send", {-300, -200}, 100, 40, true)->node->Add<Button>()->SetClick([&] { ++sent; });
+  AddWidget<Sprite>(camera, "send", {-300, -200}, 100, 40, true)->node->Add<Button>()->SetClick([&] {
+    ++sent;
+  });
   for (Vector2 beside :
        {Vector2(-300, 200), Vector2(0, 100), Vector2(-300, -200)}) {  // nothing, the menu's button, "send"
     Tap({0, 100});
@@ -311,7 +314,7 @@ TEST_F(Controls, ADropDownSelectsAnItemAndClosesOnATapOutside) {
 
 TEST_F(Controls, GridsSkipHiddenChildrenAndSortByName) {
   auto* node = new Node("grid", camera);
-  for (auto* name : {"c", "a", "b", "d"}) Make<Widget>(node, name, {0, 0}, 50, 50);
+  for (auto* name : {"c", "a", "b", "d"}) AddWidget<Widget>(node, name, {0, 0}, 50, 50);
   auto* grid = node->Add<Grid>();
   grid->cellWidth = grid->cellHeight = 60;
   grid->maxPerLine = 2;

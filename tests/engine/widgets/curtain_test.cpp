@@ -4,7 +4,7 @@
 #include "tests/engine/widgets/interface_fixture.hpp"
 
 struct CurtainTest : InterfaceTest {
-  MeshRenderer* Ball(const char* name, int order) {  // makes a ball with its own camera
+  MeshRenderer* AddBall(const char* name, int order) {  // makes a ball with its own camera
     auto* eye = (new Node(name))->Add<Camera>();
     eye->order = order;
     eye->mask = 1 << order;
@@ -17,11 +17,11 @@ struct CurtainTest : InterfaceTest {
     return renderer;
   }
   Image* AddCurtain(const char* name) {
-    auto* cloth = MakePlain(Window(name), "cloth", {0, 0}, 964, 644);
+    auto* cloth = AddRectangle(AddWindow(name), "cloth", {0, 0}, 964, 644);
     cloth->node->AddComponent("Curtain");
     return cloth;
   }
-  Node* Window(const char* name) {
+  Node* AddWindow(const char* name) {
     auto* window = new Node(name, camera);
     window->Add<Panel>();
     return window;
@@ -33,7 +33,7 @@ struct CurtainTest : InterfaceTest {
 };
 
 TEST_F(CurtainTest, HidesOnlyCamerasBehindIt) {
-  auto *town = Ball("Town", 1), *preview = Ball("Preview", 6);
+  auto *town = AddBall("Town", 1), *preview = AddBall("Preview", 6);
   preview->node->Parent()->Need<Camera>()->order = 63;
   EXPECT_TRUE(IsSeen(town));
   auto *first = AddCurtain("first"), *second = AddCurtain("second");
@@ -48,7 +48,7 @@ TEST_F(CurtainTest, HidesOnlyCamerasBehindIt) {
 }
 
 TEST_F(CurtainTest, HidesNothingUntilItFullyCoversTheScreen) {
-  auto* town = Ball("Town", 1);
+  auto* town = AddBall("Town", 1);
   auto* cloth = AddCurtain("window");
   Node* window = cloth->node->Parent();
   const std::pair<const char*, std::function<void(bool)>> gaps[] = {

@@ -25,7 +25,7 @@ struct InterfaceTest : testing::Test {
   }
 
   template <class T>
-  T* Make(Node* parent, std::string name, Vector2 at, int width, int height, bool touchable = false) {
+  T* AddWidget(Node* parent, std::string name, Vector2 at, int width, int height, bool touchable = false) {
     auto* node = new Node(std::move(name), parent);
     node->SetLocalPosition({at, 0});
     auto* widget = node->Add<T>();
@@ -37,9 +37,9 @@ struct InterfaceTest : testing::Test {
     return widget;
   }
   // Makes a white rectangle.
-  Image* MakePlain(Node* parent, std::string name, Vector2 at, int width, int height,
-                   bool touchable = false) {
-    auto* image = Make<Image>(parent, std::move(name), at, width, height, touchable);
+  Image* AddRectangle(Node* parent, std::string name, Vector2 at, int width, int height,
+                      bool touchable = false) {
+    auto* image = AddWidget<Image>(parent, std::move(name), at, width, height, touchable);
     image->SetTexture(Geometry::White());
     return image;
   }
@@ -50,11 +50,11 @@ struct InterfaceTest : testing::Test {
       World::Frame(1.0 / 30);
     }
   }
-  static Vector2 Pixels(Vector2 point) {
+  static Vector2 ToPixels(Vector2 point) {
     return point / InterfaceRoot::PixelSize() + Vector2(Screen::Width(), Screen::Height()) / 2.0f;
   }
   static void Touch(TouchPhase phase, Vector2 point, int finger = 0) {
-    Input::PostTouch(finger, phase, Pixels(point));
+    Input::PostTouch(finger, phase, ToPixels(point));
     Frame();
   }
   static void WaitForTouches() {

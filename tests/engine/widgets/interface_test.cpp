@@ -10,8 +10,8 @@ TEST_F(Interface, TapsReachOnlyTheFrontmostObject) {
     Listener::Get(widget->node)->onClick.Set([&](Node* node) { taps.push_back(node->name); });
     return widget;
   };
-  auto* back = listen(Make<Widget>(camera, "back", {0, 0}, 400, 400, true));
-  auto* front = listen(Make<Widget>(camera, "front", {50, 0}, 100, 100, true));
+  auto* back = listen(AddWidget<Widget>(camera, "back", {0, 0}, 400, 400, true));
+  auto* front = listen(AddWidget<Widget>(camera, "front", {50, 0}, 100, 100, true));
   Frame();
   Tap({60, 10});
   Tap({-100, 0});
@@ -24,7 +24,7 @@ TEST_F(Interface, TapsReachOnlyTheFrontmostObject) {
 
   auto* popup = new Node("popup", camera);
   popup->Add<Panel>()->SetDepth(10);
-  listen(Make<Widget>(popup, "board", {0, 0}, 100, 100, true));
+  listen(AddWidget<Widget>(popup, "board", {0, 0}, 100, 100, true));
   Frame();
   Tap({40, 10});
   EXPECT_EQ(taps.back(), "board") << "and the panel's goes before both";
@@ -40,16 +40,16 @@ TEST_F(Interface, TapsReachOnlyTheFrontmostObject) {
   back->Box()->SetEnabled(false);
   Tap({60, 10});
   EXPECT_EQ(taps.back(), "front");
-  EXPECT_EQ(InterfaceCamera::TopMost(Pixels({60, 10})).get(), front->node);
+  EXPECT_EQ(InterfaceCamera::TopMost(ToPixels({60, 10})).get(), front->node);
 }
 
 TEST_F(Interface, ATouchBoxKeepsItsMarginWhenItsWidgetIsResized) {
-  auto* switches = Make<Widget>(camera, "switch", {0, 0}, 40, 40);
+  auto* switches = AddWidget<Widget>(camera, "switch", {0, 0}, 40, 40);
   switches->node->SetActive(false);
   switches->node->Add<BoxCollider>()->size = {60, 56, 1};
   switches->node->SetActive(true);
   auto hears = [&](const Widget* widget, Vector2 place) {
-    return InterfaceCamera::TopMost(Pixels(place)).get() == widget->node;
+    return InterfaceCamera::TopMost(ToPixels(place)).get() == widget->node;
   };
   Frame();
   EXPECT_TRUE(hears(switches, {28, 26}));
@@ -64,18 +64,18 @@ TEST_F(Interface, ATouchBoxKeepsItsMarginWhenItsWidgetIsResized) {
 
 TEST_F(Interface, ARightClickWithinOneFramePressesAndReleases) {
   std::vector<bool> presses;
-  auto* plate = Make<Widget>(camera, "plate", {0, 0}, 100, 60, true);
+  auto* plate = AddWidget<Widget>(camera, "plate", {0, 0}, 100, 60, true);
   Listener::Get(plate->node)->onPress.Add([&](Node*, bool down) { presses.push_back(down); });
   WaitForTouches();
   for (bool down : {true, false})
-    Input::Post({.kind = InputEvent::Kind::Mouse, .code = 1, .down = down, .position = Pixels({10, 5})});
+    Input::Post({.kind = InputEvent::Kind::Mouse, .code = 1, .down = down, .position = ToPixels({10, 5})});
   Frame();
   EXPECT_EQ(presses, (std::vector<bool>{true, false}));
 }
 
 TEST_F(Interface, ADragIsNotAClickAndReleasesThePressedObject) {
-  auto* button = Make<Sprite>(camera, "button", {0, 0}, 100, 60, true)->node->Add<Button>();
-  auto* other = Make<Widget>(camera, "other", {200, 0}, 100, 60, true);
+  auto* button = AddWidget<Sprite>(camera, "button", {0, 0}, 100, 60, true)->node->Add<Button>();
+  auto* other = AddWidget<Widget>(camera, "other", {200, 0}, 100, 60, true);
   int clicks = 0;
   std::vector<bool> presses;
   button->onClick.Add([&] {
@@ -109,11 +109,11 @@ TEST_F(Interface, ADragIsNotAClickAndReleasesThePressedObject) {
 
 TEST_F(Interface, AnObjectThatOpensUnderAFingerCancelsItsClick) {
   int clicks = 0;
-  auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true);
+  auto* button = AddWidget<Widget>(camera, "button", {0, 0}, 100, 60, true);
   Listener::Get(button->node)->onClick.Add([&](Node*) { ++clicks; });
   auto* box = new Node("box", root);
   box->Add<Panel>()->SetDepth(10);
-  Make<Widget>(box, "mask", {0, 0}, 960, 640, true);
+  AddWidget<Widget>(box, "mask", {0, 0}, 960, 640, true);
   for (const bool opens : {false, true}) {
     box->SetActive(false);
     WaitForTouches();
@@ -132,8 +132,8 @@ TEST_F(Interface, AnObjectThatOpensUnderAFingerCancelsItsClick) {
 }
 
 TEST_F(Interface, ARowIgnoresATapIfItsTextChangedSinceThePress) {
-  auto* row = MakePlain(camera, "row", {0, 0}, 300, 60, true)->node;
-  auto* name = Make<Label>(row, "name", {0, 0}, 200, 30);
+  auto* row = AddRectangle(camera, "row", {0, 0}, 300, 60, true)->node;
+  auto* name = AddWidget<Label>(row, "name", {0, 0}, 200, 30);
   int taps = 0;
   Listener::Get(row)->onClick.Add([&](Node*) { ++taps; });
   const struct {
@@ -167,7 +167,7 @@ TEST_F(Interface, ARowIgnoresATapIfItsTextChangedSinceThePress) {
 TEST_F(Interface, OnlyAChangedPriceBesideAButtonCancelsATap) {
   const auto before =
       std::exchange(RecentChanges::isPrice, [](auto& label) { return label.node->name == "price"; });
-  auto* button = Make<Widget>(camera, "button", {0, 0}, 100, 60, true)->node;
+  auto* button = AddWidget<Widget>(camera, "button", {0, 0}, 100, 60, true)->node;
   int taps = 0;
   Listener::Get(button)->onClick.Add([&](Node*) { ++taps; });
   const struct {
@@ -175,7 +175,7 @@ TEST_F(Interface, OnlyAChangedPriceBesideAButtonCancelsATap) {
     int taps;
   } cases[] = {{"score", "0", "950", 1}, {"price", "5", "6", 0}, {"price", "5 for 01:12", "5 for 01:09", 1}};
   for (auto& each : cases) {
-    auto* number = Make<Label>(camera, each.name, {0, 100}, 100, 30);
+    auto* number = AddWidget<Label>(camera, each.name, {0, 100}, 100, 30);
     number->SetText(each.before);
     taps = 0;
     WaitForTouches();
@@ -189,10 +189,10 @@ TEST_F(Interface, OnlyAChangedPriceBesideAButtonCancelsATap) {
 }
 
 TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
-  auto* below = Make<Widget>(camera, "below", {0, 0}, 500, 60, true)->node;
-  auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
-  auto* next = Make<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
-  auto* word = Make<Label>(first, "word", {0, 0}, 100, 30);
+  auto* below = AddWidget<Widget>(camera, "below", {0, 0}, 500, 60, true)->node;
+  auto* first = AddWidget<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
+  auto* next = AddWidget<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
+  auto* word = AddWidget<Label>(first, "word", {0, 0}, 100, 30);
   std::string taps, presses;
   std::function<void()> outcome;
   for (auto* node : {below, first, next}) {
@@ -251,7 +251,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
       World::Frame(frame);
       const double begin = Time::Real();
       auto post = [&](TouchPhase phase, double after, float x) {
-        Input::Post({.phase = phase, .position = Pixels({x, 0}), .time = begin + after});
+        Input::Post({.phase = phase, .position = ToPixels({x, 0}), .time = begin + after});
       };
       post(TouchPhase::Began, 0.01, 30);
       post(TouchPhase::Ended, 0.05, 30);
@@ -274,8 +274,8 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
 
 TEST_F(Interface, AnObjectAppearingUnderAFingerReactsOnlyToHoldsAndDrags) {
   std::string heard;
-  auto* next = Make<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
-  auto* first = Make<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
+  auto* next = AddWidget<Widget>(camera, "next", {0, 0}, 400, 60, true)->node;
+  auto* first = AddWidget<Widget>(camera, "first", {0, 0}, 100, 60, true)->node;
   Listener::Get(first)->onClick.Add([&](Node*) { first->SetActive(false); });
   Listener::Get(next)->onPress.Add([&](Node*, bool down) { heard += down ? "down " : "up "; });
   Listener::Get(next)->onDrag.Add([&](Node*, Vector2) { heard += "drag "; });
@@ -299,7 +299,7 @@ TEST_F(Interface, AnObjectAppearingUnderAFingerReactsOnlyToHoldsAndDrags) {
 
 TEST_F(Interface, TapsBegunBeforeAPanelTakesTapsAreIgnored) {
   int clicks = 0;
-  Listener::Get(Make<Widget>(camera, "yes", {0, 0}, 100, 60, true)->node)->onClick.Add([&](Node*) {
+  Listener::Get(AddWidget<Widget>(camera, "yes", {0, 0}, 100, 60, true)->node)->onClick.Add([&](Node*) {
     ++clicks;
   });
   camera->Need<Panel>()->takesTaps = false;
@@ -317,7 +317,7 @@ TEST_F(Interface, TapsHaveTheSameEffectAtAnyFrameRate) {
   std::string taps;
   std::vector<Node*> buttons;
   for (const char* name : {"c", "b", "a"}) {  // "a", the last button, lies above the others
-    buttons.push_back(Make<Widget>(camera, name, {0, 0}, 100, 60, true)->node);
+    buttons.push_back(AddWidget<Widget>(camera, name, {0, 0}, 100, 60, true)->node);
     Listener::Get(buttons.back())->onClick.Add([&](Node* node) {
       taps += node->name;
       if (node->name != "c") node->SetActive(false);
@@ -342,7 +342,7 @@ TEST_F(Interface, TapsHaveTheSameEffectAtAnyFrameRate) {
         for (auto [phase, after] : {std::pair(TouchPhase::Began, 0.0), {TouchPhase::Ended, 0.05}}) {
           const double time = begin + tap * each.between + after;
           run(time);
-          Input::Post({.phase = phase, .position = Pixels({10, 0}), .time = time});
+          Input::Post({.phase = phase, .position = ToPixels({10, 0}), .time = time});
         }
       run(Time::Real() + 1);
       EXPECT_TRUE(taps.starts_with(each.heard)) << taps;
@@ -353,20 +353,20 @@ TEST_F(Interface, TapsHaveTheSameEffectAtAnyFrameRate) {
 TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
   std::map<std::string, int> down;
   for (int i = 0; i < 3; ++i) {
-    auto* key = Make<Widget>(camera, std::to_string(i), {i * 100 - 100, 0}, 80, 80, true);
+    auto* key = AddWidget<Widget>(camera, std::to_string(i), {i * 100 - 100, 0}, 80, 80, true);
     Listener::Get(key->node)->onPress.Add([&](Node* node, bool on) { down[node->name] += on ? 1 : -1; });
   }
   WaitForTouches();
-  for (int i = 0; i < 3; ++i) Input::PostTouch(i, TouchPhase::Began, Pixels({i * 100 - 100, 0}));
+  for (int i = 0; i < 3; ++i) Input::PostTouch(i, TouchPhase::Began, ToPixels({i * 100 - 100, 0}));
   Frame();
   EXPECT_EQ(down, (std::map<std::string, int>{{"0", 1}, {"1", 1}, {"2", 1}}));
-  Input::PostTouch(1, TouchPhase::Ended, Pixels({0, 0}));
+  Input::PostTouch(1, TouchPhase::Ended, ToPixels({0, 0}));
   Frame();
   EXPECT_EQ(down["1"], 0);
   EXPECT_EQ(down["0"] + down["2"], 2);
   // A tap that begins and ends between two frames still counts.
-  Input::PostTouch(5, TouchPhase::Began, Pixels({0, 0}));
-  Input::PostTouch(5, TouchPhase::Ended, Pixels({0, 0}));
+  Input::PostTouch(5, TouchPhase::Began, ToPixels({0, 0}));
+  Input::PostTouch(5, TouchPhase::Ended, ToPixels({0, 0}));
   Frame();
   EXPECT_EQ(down["1"], 1);
   Frame();
@@ -376,7 +376,7 @@ TEST_F(Interface, SeveralFingersHoldSeveralObjects) {
 TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
   std::string heard;
   for (int i = 0; i < 2; ++i) {
-    auto* drum = Make<Widget>(camera, std::to_string(i), {i * 100, 0}, 80, 80, true);
+    auto* drum = AddWidget<Widget>(camera, std::to_string(i), {i * 100, 0}, 80, 80, true);
     Listener::Get(drum->node)->onPress.Add([&](Node* node, bool on) {
       heard += node->name + (on ? "+" : "-");
     });
@@ -385,7 +385,7 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
   Touch(TouchPhase::Began, {0, 0}, 1);
   const double now = Time::Real();  // all events of a frame share one timestamp
   auto post = [&](TouchPhase phase, int finger, float x) {
-    Input::Post({.phase = phase, .code = finger, .position = Pixels({x, 0}), .time = now});
+    Input::Post({.phase = phase, .code = finger, .position = ToPixels({x, 0}), .time = now});
   };
   post(TouchPhase::Began, 2, 100);
   post(TouchPhase::Ended, 1, 0);
@@ -399,9 +399,9 @@ TEST_F(Interface, FingersThatOverlapWithinOneFrameAreBothDown) {
 }
 
 TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
-  auto* frame = Make<Widget>(camera, "frame", {0, 0}, 100, 100);
+  auto* frame = AddWidget<Widget>(camera, "frame", {0, 0}, 100, 100);
   frame->SetAnchor(root, 24, 16, -24, -16);
-  auto* corner = Make<Widget>(frame->node, "corner", {0, 0}, 40, 40);
+  auto* corner = AddWidget<Widget>(frame->node, "corner", {0, 0}, 40, 40);
   corner->SetAnchorTargets(nullptr, nullptr, frame->node, frame->node);
   Frame();
   EXPECT_EQ(frame->Width(), 912);
@@ -418,9 +418,9 @@ TEST_F(Interface, WidgetsFollowTheirAnchorsOnEveryScreen) {
 }
 
 TEST_F(Interface, AnchoredWidgetsReturnWhenTheirRowIsShownAgain) {
-  auto* row = Make<Widget>(camera, "row", {0, 0}, 400, 40);
-  auto* name = Make<Widget>(row->node, "name", {-100, 0}, 80, 20);
-  auto* date = MakePlain(row->node, "date", {0, 0}, 60, 20);
+  auto* row = AddWidget<Widget>(camera, "row", {0, 0}, 400, 40);
+  auto* name = AddWidget<Widget>(row->node, "name", {-100, 0}, 80, 20);
+  auto* date = AddRectangle(row->node, "date", {0, 0}, 60, 20);
   date->SetAnchorTargets(name->node, nullptr, nullptr, nullptr);
   Frame(2);
   const auto place = [] { return Batch::All().front()->vertices.at(0).position; };
@@ -438,8 +438,8 @@ TEST_F(Interface, APanelDrawsItsWidgetsInOneBatch) {
   const auto panel = camera->Get<Panel>();
   std::vector<Image*> plain;
   for (int i = 0; i < 50; ++i) {
-    plain.push_back(MakePlain(camera, "plain", {i, 0}, 10, 10));
-    auto* label = Make<Label>(camera, "label", {i, 50}, 100, 20);
+    plain.push_back(AddRectangle(camera, "plain", {i, 0}, 10, 10));
+    auto* label = AddWidget<Label>(camera, "label", {i, 50}, 100, 20);
     label->SetText("Text");
   }
   Frame(2);

@@ -4,7 +4,7 @@
 
 struct LabelTest : InterfaceTest {
   Label* MakeLabel(int width, int height, Overflow overflow) {
-    auto* label = Make<Label>(camera, "label", {0, 0}, width, height);
+    auto* label = AddWidget<Label>(camera, "label", {0, 0}, width, height);
     label->SetOverflow(overflow);
     return label;
   }
@@ -54,7 +54,7 @@ TEST_F(LabelTest, AnyTextShowsTheRightCharacters) {
 TEST_F(LabelTest, SettingATextMeasuresItAtOnce) {
   auto* hidden = new Node("hidden", camera);
   hidden->SetActive(false);
-  auto* label = Make<Label>(hidden, "label", {0, 0}, 100, 20);
+  auto* label = AddWidget<Label>(hidden, "label", {0, 0}, 100, 20);
   label->SetOverflow(Overflow::ResizeHeight);
   label->SetText("one two three four five six");
   EXPECT_EQ(label->Width(), 100);
@@ -103,7 +103,7 @@ class SmilingLabel : public Label {
 };
 
 TEST_F(LabelTest, SymbolsAreWrappedAndPositionedWithTheText) {
-  auto* label = Make<SmilingLabel>(camera, "label", {0, 0}, 300, 20);
+  auto* label = AddWidget<SmilingLabel>(camera, "label", {0, 0}, 300, 20);
   label->smile->sequence = "[:)]";
   label->smile->advance = 30;
   label->SetPivot(Pivot::TopLeft);
@@ -153,7 +153,7 @@ TEST_F(LabelTest, MarkupInPlayersTextsIsShownLiterally) {
   label->UpdateWidgetText();
   for (std::string text : {"[ff0000]a", "[-]a", "[00]a", "[url=x]a[/url]", "[ff0000ff]a", "[好1]a", "[é]a"}) {
     auto& layout = TextLayout::Scratch();
-    layout.Lay(WithoutMarkup(text));
+    layout.Lay(EscapeMarkup(text));
     std::u32string shown;
     for (auto& item : layout.items)
       if (item.character != 0x200B) shown += item.character;
@@ -171,7 +171,7 @@ TEST_F(LabelTest, CaretsStandBetweenCharacters) {
       "b\nc";
   for (int place : {0, 1, 3, 4, 5, 6}) {  // the text's second character has two UTF-16 units
     Vector2 caret = WidgetText::CaretAt(text, place);
-    EXPECT_EQ(WidgetText::PlaceAt(text, caret + Vector2(1, -5)), place);
+    EXPECT_EQ(WidgetText::IndexAtPoint(text, caret + Vector2(1, -5)), place);
   }
   EXPECT_EQ(WidgetText::CaretAt(text, 5), Vector2(0, -20));
   EXPECT_EQ(WidgetText::Selection(text, 1, 6).size(), 2u);

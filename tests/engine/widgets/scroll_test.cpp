@@ -11,16 +11,16 @@ struct ScrollTest : InterfaceTest {
     panel->SetBaseClip({0, 0, 400, 300});
     view = node->Add<ScrollView>();
     for (int i = 0; i < 20; ++i)
-      rows.push_back(MakePlain(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
+      rows.push_back(AddRectangle(node, std::to_string(i), {0, 125 - i * 50}, 400, 50, true));
     Frame(2);
   }
-  static std::size_t Drawn() {
+  static std::size_t CountDrawnImages() {
     std::size_t vertices = 0;
     for (auto* batch : Batch::All())
       if (batch->shown) vertices += batch->vertices.size();
     return vertices / 4;
   }
-  float Scrolled() const { return view->node->LocalPosition().y; }
+  float ScrollOffset() const { return view->node->LocalPosition().y; }
   void Swipe(float from, float to) {
     Touch(TouchPhase::Began, {0, from});
     for (int i = 1; i <= 4; ++i)
@@ -40,10 +40,10 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   view->onStoppedMoving.Add([&] { events.push_back("stopped"); });
   Tap({0, 125});
   EXPECT_EQ(clicks, std::vector<std::string>{"0"});
-  EXPECT_LE(Drawn(), 7u) << "only rows in view are drawn";
+  EXPECT_LE(CountDrawnImages(), 7u) << "only rows in view are drawn";
 
   Swipe(-100, 100);
-  EXPECT_NEAR(Scrolled(), 200, 1);
+  EXPECT_NEAR(ScrollOffset(), 200, 1);
   EXPECT_NEAR(panel->ClipOffset().y, -200, 1);
   EXPECT_EQ(panel->WorldCorners()[1], (root->Find("Camera")->ToWorld({-200, 150, 0})))
       << "the view itself stays";
@@ -51,7 +51,7 @@ TEST_F(ScrollTest, ADragScrollsAndNeverClicks) {
   Frame(200);
   EXPECT_EQ(clicks.size(), 1u);
   EXPECT_EQ(events, (std::vector<std::string>{"started", "finished", "stopped"}));
-  EXPECT_GT(Scrolled(), 200) << "the momentum carries it further";
+  EXPECT_GT(ScrollOffset(), 200) << "the momentum carries it further";
   EXPECT_FALSE(view->IsMoving());
 
   view->ResetPosition();
@@ -94,23 +94,23 @@ TEST_F(ScrollTest, AFlickHasMomentumAtLowFrameRates) {
   };
   for (const auto& [phase, y] :
        {std::pair(TouchPhase::Began, 0.0f), {TouchPhase::Moved, 40.0f}, {TouchPhase::Ended, 40.0f}}) {
-    Input::PostTouch(0, phase, Pixels({0, y}));
+    Input::PostTouch(0, phase, ToPixels({0, y}));
     frame();
   }
-  const float released = Scrolled();
+  const float released = ScrollOffset();
   frame();
-  EXPECT_GT(Scrolled(), released + 10);
+  EXPECT_GT(ScrollOffset(), released + 10);
 }
 
 TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
   for (auto* row : rows) DestroyNow(row->node->Get<BoxCollider>());
   auto* behind = new Node("behind", camera);
   behind->Add<Panel>();
-  auto* board = Make<Widget>(behind, "board", {0, 0}, 500, 400, true);
+  auto* board = AddWidget<Widget>(behind, "board", {0, 0}, 500, 400, true);
   int clicks = 0;
   Listener::Get(board->node)->onClick.Add([&](Node*) { ++clicks; });
   Swipe(-100, 100);
-  EXPECT_NEAR(Scrolled(), 200, 1);
+  EXPECT_NEAR(ScrollOffset(), 200, 1);
   Touch(TouchPhase::Ended, {0, 100});
   Frame(200);
   Tap({0, 0});
@@ -119,7 +119,7 @@ TEST_F(ScrollTest, ADragScrollsRowsThatTakeNoTaps) {
   behind->Get<Panel>()->SetDepth(2);  // the panel behind now covers the list
   Frame();
   Swipe(-100, 100);
-  EXPECT_NEAR(Scrolled(), 0, 1);
+  EXPECT_NEAR(ScrollOffset(), 0, 1);
   Touch(TouchPhase::Ended, {0, 100});
 }
 
@@ -133,39 +133,39 @@ TEST_F(ScrollTest, AnOverscrolledListReturnsEvenIfThePressedRowIsGone) {
 
 TEST_F(ScrollTest, TheContentStaysWithinTheView) {
   Swipe(100, -100);  // swipes beyond the list's start
-  EXPECT_LT(Scrolled(), -50);
+  EXPECT_LT(ScrollOffset(), -50);
   Touch(TouchPhase::Ended, {0, -100});
   Frame(60);
-  EXPECT_NEAR(Scrolled(), 0, 1);
+  EXPECT_NEAR(ScrollOffset(), 0, 1);
   view->SetPosition(0, 1);
-  EXPECT_NEAR(Scrolled(), 700, 1);
+  EXPECT_NEAR(ScrollOffset(), 700, 1);
   EXPECT_NEAR(view->GetPosition().y, 1, 1e-3);
   view->ResetPosition();
-  EXPECT_NEAR(Scrolled(), 0, 1);
+  EXPECT_NEAR(ScrollOffset(), 0, 1);
 
   for (std::size_t i = 3; i < rows.size(); ++i) rows[i]->node->SetActive(false);
   view->InvalidateBounds();
   view->SetPosition(0, 1);
-  EXPECT_NEAR(Scrolled(), 0, 1) << "short content rests at the top";
+  EXPECT_NEAR(ScrollOffset(), 0, 1) << "short content rests at the top";
 }
 
 TEST_F(ScrollTest, TheFirstRowStartsBelowTheSoftEdge) {
   panel->SetClipSoftness({2, 6});
   view->ResetPosition();
-  EXPECT_NEAR(Scrolled(), -6, 0.1) << "else its upper edge is faded away";
+  EXPECT_NEAR(ScrollOffset(), -6, 0.1) << "else its upper edge is faded away";
   Swipe(100, -100);
   Touch(TouchPhase::Ended, {0, -100});
   Frame(100);
-  EXPECT_NEAR(Scrolled(), -6, 1) << "also after a drag";
+  EXPECT_NEAR(ScrollOffset(), -6, 1) << "also after a drag";
   for (std::size_t i = 6; i < rows.size(); ++i) rows[i]->node->SetActive(false);
   view->InvalidateBounds();
   view->ResetPosition();
-  EXPECT_NEAR(Scrolled(), 0, 0.1) << "what fits exactly loses nothing at its end";
+  EXPECT_NEAR(ScrollOffset(), 0, 0.1) << "what fits exactly loses nothing at its end";
 }
 
 TEST_F(ScrollTest, TheScrollBarAndTheListFollowEachOther) {
-  auto* groove = Make<Widget>(camera, "bar", {230, 0}, 12, 300, true);
-  auto* handle = Make<Widget>(groove->node, "handle", {0, 0}, 12, 300);
+  auto* groove = AddWidget<Widget>(camera, "bar", {230, 0}, 12, 300, true);
+  auto* handle = AddWidget<Widget>(groove->node, "handle", {0, 0}, 12, 300);
   auto* bar = groove->node->Add<ScrollBar>();
   bar->SetDirection(BarDirection::TopToBottom);
   bar->SetForeground(handle);
@@ -179,11 +179,11 @@ TEST_F(ScrollTest, TheScrollBarAndTheListFollowEachOther) {
   EXPECT_NEAR(handle->node->LocalPosition().y, 0, 1);
   Frame();
   Tap({230, -149});
-  EXPECT_NEAR(Scrolled(), 700, 1);
+  EXPECT_NEAR(ScrollOffset(), 700, 1);
 }
 
 TEST_F(ScrollTest, AShortListHidesItsScrollBarFromTheStart) {
-  auto* groove = Make<Widget>(camera, "bar", {230, 0}, 12, 300);
+  auto* groove = AddWidget<Widget>(camera, "bar", {230, 0}, 12, 300);
   view->verticalBar = groove->node->Add<ScrollBar>();
   for (auto* row : rows) row->node->SetActive(row == rows.front());
   view->ResetPosition();

@@ -48,7 +48,7 @@ struct Parents : Hall {
         who, [&](auto& r) { r.babyid = id, r.itemcode = toy, r.itemcnt = 1; });
   }
   template <class Reply, class Request>
-  ret_error_code Task(Guest& who, int task) {
+  ret_error_code SendTaskRequest(Guest& who, int task) {
     return Ask<Reply, Request>(who, [&](auto& r) { r.taskid = task; });
   }
   ret_error_code Send(Guest& who, int task) {
@@ -56,7 +56,7 @@ struct Parents : Hall {
         who, [&](auto& r) { r.taskid = task, r.babyid = id; });
   }
   ret_error_code Collect(Guest& who, int task) {
-    return Task<CS_PacketBabyTaskGetRes, CS_PacketBabyTaskGetReq>(who, task);
+    return SendTaskRequest<CS_PacketBabyTaskGetRes, CS_PacketBabyTaskGetReq>(who, task);
   }
   ret_error_code Dress(Guest& who, std::vector<int> codes) {
     return Ask<CS_PacketBabyAvatarRes, CS_PacketBabyAvatarReq>(
@@ -67,13 +67,15 @@ struct Parents : Hall {
       for (int code : codes) r.pid.push_back(code * 10 + 1);
     });
   }
-  ret_error_code CallBack(Guest& who) {
+  ret_error_code CallBabyBack(Guest& who) {
     server.Do([&] { Wallet::Give(server, who.usersn, MONEYTYPE::MCASH, 10); });
     return Ask<CS_PacketBabyCallbackRes, CS_PacketBabyCallbackReq>(who, [&](auto& r) { r.babyid = id; });
   }
   auto Info(Guest& who) { return who.Ask<CS_PacketBabyInfoRes, CS_PacketBabyInfoReq>(); }
-  auto Board(Guest& who) { return who.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>()->taskinfo; }
-  std::vector<MessageType> News(Guest& who) {
+  auto TaskBoard(Guest& who) {
+    return who.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>()->taskinfo;
+  }
+  std::vector<MessageType> NewsTypes(Guest& who) {
     std::vector<MessageType> kinds;
     const auto answer = who.Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>();
     for (auto& line : answer->messagebox) kinds.push_back(line->type);
@@ -165,11 +167,11 @@ TEST_F(Parents, FoodAndToysAreUsedUpOnlyWhenTheyHelp) {
 }
 
 TEST_F(Parents, ABabyHasOneTaskAtATimeAndItPaysOnce) {
-  EXPECT_TRUE(Board(ada).empty());
+  EXPECT_TRUE(TaskBoard(ada).empty());
   Adopt(ada);
-  const auto board = Board(ada);
+  const auto board = TaskBoard(ada);
   ASSERT_EQ(board.size(), 4u);
-  EXPECT_EQ(Board(ben)[0]->taskid, board[0]->taskid);
+  EXPECT_EQ(TaskBoard(ben)[0]->taskid, board[0]->taskid);
   const int task = board[0]->taskid, other = board[1]->taskid;
 
   TakeOut(ben);
@@ -184,12 +186,12 @@ TEST_F(Parents, ABabyHasOneTaskAtATimeAndItPaysOnce) {
 
   const auto adopted = std::vector{MessageType::MessageType_BabyAdopt};
   const auto done = std::vector{MessageType::MessageType_BabyTask, MessageType::MessageType_BabyAdopt};
-  EXPECT_EQ(News(ben), adopted);
+  EXPECT_EQ(NewsTypes(ben), adopted);
   Time::Turn(5 * 60 * 60);  // long enough for the task, and for a new task board
-  EXPECT_EQ(News(ben), done);
-  EXPECT_EQ(News(ben), done) << "once";
-  EXPECT_EQ(News(ada).size(), 1u) << "for both";
-  const auto later = Board(ben);
+  EXPECT_EQ(NewsTypes(ben), done);
+  EXPECT_EQ(NewsTypes(ben), done) << "once";
+  EXPECT_EQ(NewsTypes(ada).size(), 1u) << "for both";
+  const auto later = TaskBoard(ben);
   EXPECT_TRUE(
       std::ranges::any_of(later, [&](auto& each) { return each->taskid == task && each->babyid == id; }));
   EXPECT_EQ(Collect(ada, task), kYes);
@@ -200,22 +202,22 @@ TEST_F(Parents, ABabyHasOneTaskAtATimeAndItPaysOnce) {
 TEST_F(Parents, ATaskBegunUnderAFastClockEndsInTime) {
   Time::SetUtc(Time::Utc() + 30'000LL * kDay);
   Adopt(ada);
-  const int task = Board(ada).at(0)->taskid;
+  const int task = TaskBoard(ada).at(0)->taskid;
   ASSERT_EQ(Send(ada, task), kYes);
   Time::SetUtc(Time::Utc() - 30'000LL * kDay);
-  Board(ada);
+  TaskBoard(ada);
   EXPECT_EQ(Collect(ada, task), ERROR_BABY_TASK_GET_NOTTIME);
   Time::Turn(server.catalogue.Value(Format("BABY_TASK_{0}_SECONDS", task)) + 1);
   EXPECT_EQ(Collect(ada, task), kYes);
 }
 
-TEST_F(Parents, RenewingTheBoardAndHurryingATaskArePaidOnce) {
+TEST_F(Parents, RenewingTasksAndHurryingOneArePaidOnce) {
   Adopt(ada);
   server.Do([&] {
     for (auto& guest : {&ada, &ben}) Wallet::Give(server, guest->usersn, MONEYTYPE::MCASH, 100);
   });
   const int before = Diamonds(ada) + Diamonds(ben);
-  const auto shown = Board(ben);
+  const auto shown = TaskBoard(ben);
   auto renew = [&](Guest& who) {
     return who.Ask<CS_PacketBabyTaskRefreshRes, CS_PacketBabyTaskRefreshReq>([&](auto& request) {
       for (auto& task : shown) request.taskid.push_back(task->taskid);
@@ -224,7 +226,7 @@ TEST_F(Parents, RenewingTheBoardAndHurryingATaskArePaidOnce) {
   for (auto* who : {&ada, &ben}) {
     const auto answer = renew(*who);
     EXPECT_EQ(answer->res, kYes);
-    EXPECT_EQ(answer->taskinfo[0]->taskid, Board(ada)[0]->taskid);
+    EXPECT_EQ(answer->taskinfo[0]->taskid, TaskBoard(ada)[0]->taskid);
     Time::Turn(5);
   }
   EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 3);
@@ -233,9 +235,9 @@ TEST_F(Parents, RenewingTheBoardAndHurryingATaskArePaidOnce) {
   EXPECT_EQ(old->res, kYes) << "an older game does not say what it shows";
   EXPECT_EQ(Diamonds(ada) + Diamonds(ben), before - 6);
 
-  const int task = Board(ada)[0]->taskid;
+  const int task = TaskBoard(ada)[0]->taskid;
   auto hurry = [&](Guest& who) {
-    return Task<CS_PacketBabyTaskCompleteRes, CS_PacketBabyTaskCompleteReq>(who, task);
+    return SendTaskRequest<CS_PacketBabyTaskCompleteRes, CS_PacketBabyTaskCompleteReq>(who, task);
   };
   EXPECT_EQ(hurry(ada), ERROR_BABY_TASK_COMPLETE_NOTASK);
   Send(ada, task);
@@ -264,7 +266,7 @@ TEST_F(Parents, EvolvingABabyNeedsItsLevelAndCharms) {
   });
   EXPECT_EQ(grow(ada), kYes);
   EXPECT_EQ(grow(ben), ERROR_BABY_EVOL_BABYLEVEL);
-  EXPECT_EQ(News(ben).front(), MessageType::MessageType_BabyEvol);
+  EXPECT_EQ(NewsTypes(ben).front(), MessageType::MessageType_BabyEvol);
   EXPECT_EQ(Info(ben)->itemcnt, std::vector{1});
 }
 
@@ -286,16 +288,16 @@ TEST_F(Parents, ABabyGarmentIsBoughtOncePerCouple) {
 TEST_F(Parents, AfterASeparationTheFirstToRemarryCanCallTheBabyBack) {
   Adopt(ada);
   TakeOut(ada);
-  server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
+  server.Do([&] { Couples::Separate(server, Couples::Of(server, ada.usersn)); });
   EXPECT_EQ(CarriedBaby(ada), 0);
   EXPECT_TRUE(Info(ada)->babyinfo.empty());
   Guest dina(server, "Dina");
   Marry(ada, cleo);
   Marry(ben, dina);
   ASSERT_EQ(Info(ada)->babyinfo_callback.size(), 1u);
-  EXPECT_EQ(CallBack(cleo), kYes);
-  EXPECT_EQ(CallBack(ben), ERROR_BABY_CALLBACK_NOT_AVAILABLE);
-  EXPECT_EQ(CallBack(ada), ERROR_BABY_CALLBACK_FULL);
+  EXPECT_EQ(CallBabyBack(cleo), kYes);
+  EXPECT_EQ(CallBabyBack(ben), ERROR_BABY_CALLBACK_NOT_AVAILABLE);
+  EXPECT_EQ(CallBabyBack(ada), ERROR_BABY_CALLBACK_FULL);
   EXPECT_EQ(Info(ada)->babyinfo[0]->id, id);
 }
 
@@ -308,9 +310,9 @@ TEST_F(Parents, ASeparationKeepsBabyClothesCharmsAndTasks) {
   });
   ASSERT_EQ(Buy(ada, {kSailor, kCurls}), kYes);
   ASSERT_EQ(Dress(ada, {kSailor}), kYes);
-  const int task = Board(ada)[0]->taskid;
+  const int task = TaskBoard(ada)[0]->taskid;
   ASSERT_EQ(Send(ada, task), kYes);
-  server.Do([&] { Couples::Part(server, Couples::Of(server, ada.usersn)); });
+  server.Do([&] { Couples::Separate(server, Couples::Of(server, ada.usersn)); });
 
   auto wardrobe = [&](Guest& who) {
     std::map<int, int> wearers;  // item code -> id of the baby that wears the item
@@ -325,7 +327,7 @@ TEST_F(Parents, ASeparationKeepsBabyClothesCharmsAndTasks) {
   EXPECT_TRUE(wardrobe(ben).empty());
   ASSERT_EQ(Buy(ada, {kSailor}), kYes);
   Time::Turn(kDay);
-  ASSERT_EQ(CallBack(ada), kYes);
+  ASSERT_EQ(CallBabyBack(ada), kYes);
   EXPECT_EQ(wardrobe(ada), (std::map{std::pair(kSailor, id), std::pair(kCurls, 0)}));
   EXPECT_EQ(Info(ada)->itemcode, std::vector{kMoon});
   EXPECT_EQ(Collect(cleo, task), kYes);
@@ -337,12 +339,12 @@ TEST_F(Parents, BabyClothesKeepTheirBuyerAfterACallBack) {
   ASSERT_EQ(Buy(ada, {kSailor}), kYes);
   ASSERT_EQ(Dress(ben, {kSailor}), kYes);
   const auto part = [&](Guest& who) {
-    server.Do([&] { Couples::Part(server, Couples::Of(server, who.usersn)); });
+    server.Do([&] { Couples::Separate(server, Couples::Of(server, who.usersn)); });
   };
   part(ada);
   Guest dina(server, "Dina");
   Marry(ben, dina);
-  ASSERT_EQ(CallBack(ben), kYes);
+  ASSERT_EQ(CallBabyBack(ben), kYes);
   EXPECT_EQ(Info(dina)->babyavatar.at(0)->buyersn, ada.usersn);
   ASSERT_EQ(Dress(ben, {}), kYes);
   part(ben);

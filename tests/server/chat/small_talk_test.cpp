@@ -26,7 +26,7 @@ struct SmallTalk : Hall {
     ada.Ask<CS_PacketUserlistRes, CS_PacketUserlistReq>();
     Seconds(30);  // until the inhabitants have greeted Ada
   }
-  bool IsOf(const std::string& topic, const std::string& line) {
+  bool IsLineOf(const std::string& topic, const std::string& line) {
     bool found = false;
     server.Do([&] {
       const std::string all = server.catalogue.Text(topic, "Ada");
@@ -36,9 +36,9 @@ struct SmallTalk : Hall {
   }
   // Says `text`, and returns what others answer within five seconds.
   template <class Request, class Line>
-  std::vector<std::string> Answers(Guest& who, const std::string& text, int to = 0) {
+  std::vector<std::string> SayAndHearAnswers(Guest& who, const std::string& text, int to = 0) {
     who.Heard<Line>();
-    Say<Request>(who, [&](auto& request) {
+    SendRequest<Request>(who, [&](auto& request) {
       request.content = text;
       if constexpr (requires { request.targetsn; }) request.targetsn = to;
     });
@@ -49,10 +49,10 @@ struct SmallTalk : Hall {
     return answers;
   }
   auto Whisper(const std::string& text) {
-    return Answers<CS_PacketChatPrivateReq, CS_PacketChatPrivateRes>(ada, text, husband);
+    return SayAndHearAnswers<CS_PacketChatPrivateReq, CS_PacketChatPrivateRes>(ada, text, husband);
   }
-  auto OnSquare(Guest& who, const std::string& text) {
-    return Answers<CS_PacketChatLobbyReq, CS_PacketChatLobbyRes>(who, text);
+  auto SayOnSquare(Guest& who, const std::string& text) {
+    return SayAndHearAnswers<CS_PacketChatLobbyReq, CS_PacketChatLobbyRes>(who, text);
   }
   int husband = 0;
 };
@@ -83,10 +83,10 @@ TEST_F(SmallTalk, AnswersFitTheMessageAndGreetOnceADay) {
   for (auto [said, topic] : talk) {
     const auto answers = Whisper(said);
     ASSERT_EQ(answers.size(), 1u) << said;
-    EXPECT_TRUE(IsOf(Format("server_talk_{0}", topic), answers[0])) << said << ": " << answers[0];
+    EXPECT_TRUE(IsLineOf(Format("server_talk_{0}", topic), answers[0])) << said << ": " << answers[0];
   }
   Time::Turn(25 * 3600);
-  EXPECT_TRUE(IsOf("server_talk_hello", Whisper("hello").at(0)));
+  EXPECT_TRUE(IsLineOf("server_talk_hello", Whisper("hello").at(0)));
 }
 
 TEST_F(SmallTalk, ASentenceRepeatsOnlyAfterAllOthersWereUsed) {
@@ -97,22 +97,23 @@ TEST_F(SmallTalk, ASentenceRepeatsOnlyAfterAllOthersWereUsed) {
 }
 
 TEST_F(SmallTalk, InhabitantsAnswerOnTheSquareInGuildsRoomsAndAtHome) {
-  EXPECT_EQ(OnSquare(ada, "Hello!").size(), 1u);
-  EXPECT_EQ(OnSquare(ada, "Nice evening").size(), 1u);
+  EXPECT_EQ(SayOnSquare(ada, "Hello!").size(), 1u);
+  EXPECT_EQ(SayOnSquare(ada, "Nice evening").size(), 1u);
   server.Do([&] {
     Guilds::AddMember(server, Guilds::Of(server, Inhabitants::Named(server, "Ravolo").usersn), ada.usersn);
     const int couple = Couples::Join(server, ada.usersn, husband, "Ours");
     Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
   });
-  EXPECT_EQ((Answers<CS_PacketChatGuildReq, CS_PacketChatGuildRes>(ada, "Hello!").size()), 1u);
+  EXPECT_EQ((SayAndHearAnswers<CS_PacketChatGuildReq, CS_PacketChatGuildRes>(ada, "Hello!").size()), 1u);
   ada.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>([](auto& request) { request.inRoom = true; });
   Seconds(20);
   for (auto* line : {"Home at last", "Tired?", "I love you"})
-    EXPECT_EQ((Answers<CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>(ada, line).size()), 1u) << line;
+    EXPECT_EQ((SayAndHearAnswers<CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>(ada, line).size()), 1u)
+        << line;
   ada.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>();
   Create(ada, "");
   Seconds(30);
-  EXPECT_EQ((Answers<CS_PacketChatRoomReq, CS_PacketChatRoomRes>(ada, "Ready?").size()), 1u);
+  EXPECT_EQ((SayAndHearAnswers<CS_PacketChatRoomReq, CS_PacketChatRoomRes>(ada, "Ready?").size()), 1u);
 }
 
 TEST_F(SmallTalk, InhabitantsAnswerPlayersInCompanyOnlyWhenNamed) {
@@ -121,11 +122,11 @@ TEST_F(SmallTalk, InhabitantsAnswerPlayersInCompanyOnlyWhenNamed) {
   server.Do([&] { server.FindPlayer(emil.usersn)->channel = 7; });
   Seconds(30);
   emil.Heard<CS_PacketChatLobbyRes>();
-  EXPECT_TRUE(OnSquare(ada, "Shall we dance, Dora?").empty());
-  EXPECT_TRUE(OnSquare(ada, "Amikuli is a nice name").empty()) << "Mikuli is not meant";
-  EXPECT_EQ(OnSquare(ada, "Evening, mikuli").size(), 1u);
+  EXPECT_TRUE(SayOnSquare(ada, "Shall we dance, Dora?").empty());
+  EXPECT_TRUE(SayOnSquare(ada, "Amikuli is a nice name").empty()) << "Mikuli is not meant";
+  EXPECT_EQ(SayOnSquare(ada, "Evening, mikuli").size(), 1u);
   EXPECT_TRUE(emil.Heard<CS_PacketChatLobbyRes>().empty()) << "in another channel";
-  EXPECT_EQ(OnSquare(emil, "Is nobody here?").size(), 1u);
+  EXPECT_EQ(SayOnSquare(emil, "Is nobody here?").size(), 1u);
 }
 
 TEST_F(SmallTalk, InhabitantsDoNotPraiseTheirOwnSong) {
@@ -148,7 +149,7 @@ TEST_F(SmallTalk, InhabitantsDoNotPraiseTheirOwnSong) {
     ada.Heard<CS_PacketChatRoomRes>();
     Seconds(14);
     for (auto& line : ada.Heard<CS_PacketChatRoomRes>()) {
-      if (!IsOf("server_talk_song", line->content)) continue;
+      if (!IsLineOf("server_talk_song", line->content)) continue;
       ++praised;
       EXPECT_NE(line->sourcesn, singer) << line->content;
     }

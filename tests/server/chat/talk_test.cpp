@@ -32,7 +32,7 @@ struct Talking : testing::Test {
       if constexpr (requires { request.targetsn; }) request.targetsn = to;
     });
   }
-  auto Lobby(Guest& who, const std::string& text, int type = 0) {
+  auto SayOnSquare(Guest& who, const std::string& text, int type = 0) {
     return Say<CS_PacketChatLobbyRes, CS_PacketChatLobbyReq>(who, text, type);
   }
   ret_error_code Whisper(Guest& who, int to, const std::string& text) {
@@ -68,31 +68,31 @@ TEST_F(Talking, OnlyValidTextOfAllowedLengthIsDelivered) {
       {"what is this", 7, false}};
   for (auto& [text, type, isHeard] : cases) {
     Wait(2);
-    EXPECT_EQ(Lobby(ada, text, type)->res, isHeard ? ERROR_NONE : Server::kTextNotAllowed)
+    EXPECT_EQ(SayOnSquare(ada, text, type)->res, isHeard ? ERROR_NONE : Server::kTextNotAllowed)
         << text.substr(0, 30);
     EXPECT_EQ(ben.Heard<CS_PacketChatLobbyRes>().size(), isHeard);
   }
   server.Do([&] { server.FindPlayer(ben.usersn)->channel = 7; });
-  Lobby(ada, "Anybody?");
+  SayOnSquare(ada, "Anybody?");
   EXPECT_TRUE(ben.Heard<CS_PacketChatLobbyRes>().empty());
   EXPECT_EQ((Say<CS_PacketChatRoomRes, CS_PacketChatRoomReq>(ada, "Hi")->res), Server::kNobodyListens);
 }
 
 TEST_F(Talking, FloodingTheChatIsLimitedAndThenMuted) {
   std::shared_ptr<CS_PacketChatLobbyRes> last;
-  for (int i = 0; i < 40; ++i) last = Lobby(ada, "Me!");
+  for (int i = 0; i < 40; ++i) last = SayOnSquare(ada, "Me!");
   EXPECT_EQ(ben.Heard<CS_PacketChatLobbyRes>().size(), 6u);
   EXPECT_EQ(last->res, ERROR_CHAT_BANTALK);
   EXPECT_NEAR(last->remainsec, 120, 2);
   EXPECT_EQ(Whisper(ada, ben.usersn, "Me!"), ERROR_CHAT_BANTALK);
   Wait(121);
-  EXPECT_EQ(Lobby(ada, "Sorry")->res, ERROR_NONE);
+  EXPECT_EQ(SayOnSquare(ada, "Sorry")->res, ERROR_NONE);
 }
 
 TEST_F(Talking, AMuteEndsInTimeWhenTheClockWasSetBack) {
   constexpr int kDay = 24 * 60 * 60 * 1000;
   Time::SetUtc(Time::Utc() + kDay);
-  for (int i = 0; i < 40; ++i) Lobby(ada, "Me!");
+  for (int i = 0; i < 40; ++i) SayOnSquare(ada, "Me!");
   Session* line = nullptr;
   server.Do([&] {
     line = server.FindPlayer(ada.usersn);
@@ -104,9 +104,9 @@ TEST_F(Talking, AMuteEndsInTimeWhenTheClockWasSetBack) {
     server.Enter(*line, 1);
     Server::Raise(*line, Server::Square::Arrived{});
   });
-  EXPECT_EQ(Lobby(ada, "Me!")->res, ERROR_CHAT_BANTALK);
+  EXPECT_EQ(SayOnSquare(ada, "Me!")->res, ERROR_CHAT_BANTALK);
   Wait(121);
-  EXPECT_EQ(Lobby(ada, "Sorry")->res, ERROR_NONE);
+  EXPECT_EQ(SayOnSquare(ada, "Sorry")->res, ERROR_NONE);
 }
 
 TEST_F(Talking, AWhisperWaitsForAnOfflinePlayerUnlessBlocked) {
@@ -221,7 +221,7 @@ TEST_F(Talking, ChatLimitByAddressStopsCrowdsButNotParties) {
     ben.Heard<CS_PacketChatLobbyRes>();
     for (int second = 0; second < seconds; ++second, Wait(1))
       for (std::size_t i = 0; i < guests; ++i)
-        if ((static_cast<int>(i) + second) % oneIn == 0) Lobby(crowd[i], "Hello!");
+        if ((static_cast<int>(i) + second) % oneIn == 0) SayOnSquare(crowd[i], "Hello!");
     return ben.Heard<CS_PacketChatLobbyRes>().size();
   };
   EXPECT_EQ(heardIn(30, 30, 10), 90u) << "thirty friends, each with a line in ten seconds";
@@ -231,7 +231,7 @@ TEST_F(Talking, ChatLimitByAddressStopsCrowdsButNotParties) {
   EXPECT_LE(heardIn(30, crowd.size(), 1), 200u);
   for (auto& guest : crowd) Whisper(guest, ben.usersn, "Me!");
   EXPECT_LT(ben.Heard<CS_PacketChatPrivateRes>().size(), 20u);
-  EXPECT_EQ(Lobby(ada, "Anybody?")->res, ERROR_NONE);
+  EXPECT_EQ(SayOnSquare(ada, "Anybody?")->res, ERROR_NONE);
 
   auto fly = [&](Guest& guest) {
     server.Do([&] { Server::Bag::Give(server, guest.usersn, kRibbon, 1); });
@@ -290,7 +290,7 @@ TEST_F(Talking, AChatBubbleIsBoughtOnceAndExpires) {
         .Ask<CS_PacketSetPaoPaoRes, CS_PacketSetPaoPaoReq>([&](auto& request) { request.paopaocode = code; })
         ->res;
   };
-  auto shown = [&] { return Lobby(ada, "Look"), ben.Heard<CS_PacketChatLobbyRes>().back()->bgcode; };
+  auto shown = [&] { return SayOnSquare(ada, "Look"), ben.Heard<CS_PacketChatLobbyRes>().back()->bgcode; };
   server.Do([&] { Server::Players::Base(server, ada.usersn).gcash = 4000; });
   EXPECT_EQ(choose(kMarigold), ERROR_BUYPEN_FAIL);
   EXPECT_EQ(choose(10001), ERROR_BUYPEN_FAIL);  // 10001 is a pen, not a speech bubble

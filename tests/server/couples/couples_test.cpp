@@ -24,7 +24,7 @@ constexpr int kRing = 28001, kCard = 100007;
 constexpr auto kYes = ret_error_code{};
 
 struct Lovers : Hall {
-  ret_error_code Write(Guest& from, Guest& to, int type = 0, const char* words = "Dance with me?") {
+  ret_error_code SendLoveLetter(Guest& from, Guest& to, int type = 0, const char* words = "Dance with me?") {
     return from
         .Ask<CS_PacketCoupleConfessionRes, CS_PacketCoupleConfessionReq>([&](auto& request) {
           request.targetsn = to.usersn;
@@ -33,7 +33,7 @@ struct Lovers : Hall {
         })
         ->res;
   }
-  ret_error_code Reply(Guest& reader, Guest& writer, bool accept = true) {
+  ret_error_code AnswerLoveLetter(Guest& reader, Guest& writer, bool accept = true) {
     return reader
         .Ask<CS_PacketCoupleReplynRes, CS_PacketCoupleReplyReq>([&](auto& request) {
           request.sourcesn = writer.usersn;
@@ -49,14 +49,14 @@ struct Lovers : Hall {
         })
         ->res;
   }
-  ret_error_code Answer(Guest& from, bool accept) {
+  ret_error_code AnswerProposal(Guest& from, bool accept) {
     auto fill = [&](auto& request) { request.accept = accept; };
     return from.Ask<CS_PacketCoupleMarriageReplyRes, CS_PacketCoupleMarriageReplyReq>(fill)->res;
   }
-  ret_error_code AskToPart(Guest& from) {
+  ret_error_code AskToSeparate(Guest& from) {
     return from.Ask<CS_PacketCoupleSeprateRes, CS_PacketCoupleSeprateReq>()->res;
   }
-  ret_error_code AgreeToPart(Guest& from) {
+  ret_error_code AgreeToSeparate(Guest& from) {
     auto fill = [](auto& request) { request.accept = true; };
     return from.Ask<CS_PacketCoupleSeprateReplyRes, CS_PacketCoupleSeprateReplyReq>(fill)->res;
   }
@@ -73,9 +73,9 @@ struct Lovers : Hall {
     });
     return money;
   }
-  void MakeClose() {
-    Write(ada, ben);
-    Reply(ben, ada);
+  void MakeCloseCouple() {
+    SendLoveLetter(ada, ben);
+    AnswerLoveLetter(ben, ada);
     server.Do([&] {
       const int couple = Couples::Of(server, ada.usersn);
       Couples::Grow(server, couple, 1000);
@@ -85,31 +85,31 @@ struct Lovers : Hall {
 };
 
 TEST_F(Lovers, CrossingLoveLettersLeadToOnePartnerEach) {
-  EXPECT_EQ(Write(ada, ben, 0, "  "), ERROR_COUPLE_CONFESSION_INTRO);
-  EXPECT_EQ(Write(ada, ben), kYes);
-  EXPECT_EQ(Write(ada, ben), ERROR_SOCIAL_OPERATE_REPEAT);
-  EXPECT_EQ(Write(ada, cleo), kYes);
-  EXPECT_EQ(Write(ben, ada), kYes);
-  EXPECT_EQ(Write(cleo, ben), kYes);
+  EXPECT_EQ(SendLoveLetter(ada, ben, 0, "  "), ERROR_COUPLE_CONFESSION_INTRO);
+  EXPECT_EQ(SendLoveLetter(ada, ben), kYes);
+  EXPECT_EQ(SendLoveLetter(ada, ben), ERROR_SOCIAL_OPERATE_REPEAT);
+  EXPECT_EQ(SendLoveLetter(ada, cleo), kYes);
+  EXPECT_EQ(SendLoveLetter(ben, ada), kYes);
+  EXPECT_EQ(SendLoveLetter(cleo, ben), kYes);
   EXPECT_EQ(Money(ada).first, 2000 - 2 * 100);
 
-  EXPECT_EQ(Reply(ben, ada), kYes);
+  EXPECT_EQ(AnswerLoveLetter(ben, ada), kYes);
   EXPECT_EQ(ada.Heard<CS_PacketCoupleReplynRes>().at(0)->res, ERROR_COUPLE_CONFESSION_REPLY_NOTICE);
-  EXPECT_EQ(Reply(ada, ben), kYes) << "she has said so to his letter, too";
-  EXPECT_EQ(Reply(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
-  EXPECT_EQ(Reply(ben, cleo), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
-  EXPECT_EQ(Write(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
-  EXPECT_EQ(Write(ada, cleo), ERROR_COUPLE_CONFESSION_I_COUPLED);
+  EXPECT_EQ(AnswerLoveLetter(ada, ben), kYes) << "she has said so to his letter, too";
+  EXPECT_EQ(AnswerLoveLetter(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
+  EXPECT_EQ(AnswerLoveLetter(ben, cleo), ERROR_COUPLE_CONFESSION_REPLY_I_COUPLED);
+  EXPECT_EQ(SendLoveLetter(cleo, ada), ERROR_COUPLE_CONFESSION_REPLY_U_COUPLED);
+  EXPECT_EQ(SendLoveLetter(ada, cleo), ERROR_COUPLE_CONFESSION_I_COUPLED);
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
   EXPECT_EQ(PartnerOf(ben), ada.usersn);
   EXPECT_EQ(PartnerOf(cleo), 0);
-  EXPECT_EQ(Reply(ben, cleo, false), kYes);  // Ben can still refuse Cleo's letter
+  EXPECT_EQ(AnswerLoveLetter(ben, cleo, false), kYes);  // Ben can still refuse Cleo's letter
 }
 
 TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   EXPECT_EQ(Propose(ada), ERROR_COUPLE_MARRIAGE_NOSTATUS);
-  Write(ada, ben);
-  Reply(ben, ada);
+  SendLoveLetter(ada, ben);
+  AnswerLoveLetter(ben, ada);
   EXPECT_EQ(Propose(ada), ERROR_COUPLE_MARRIAGE_NO_LEV);
   server.Do([&] { Couples::Grow(server, Couples::Of(server, ada.usersn), 1000); });
   EXPECT_EQ(Propose(ada), ERROR_COUPLE_MARRIAGE_NO_RING);
@@ -131,21 +131,21 @@ TEST_F(Lovers, AProposalNeedsClosenessAndARingAndIsPaidOnce) {
   ASSERT_EQ(banners.size(), 1u) << "the town sees what has been paid";
   EXPECT_EQ(banners[0]->content, "Ada has proposed to Ben!");
   EXPECT_EQ(Propose(ben), ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
-  EXPECT_EQ(Answer(ada, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
-  EXPECT_EQ(Answer(ben, true), kYes);
-  EXPECT_EQ(Answer(ben, true), kYes) << "a doubled tap";
-  EXPECT_EQ(Answer(ben, false), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  EXPECT_EQ(AnswerProposal(ada, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  EXPECT_EQ(AnswerProposal(ben, true), kYes);
+  EXPECT_EQ(AnswerProposal(ben, true), kYes) << "a doubled tap";
+  EXPECT_EQ(AnswerProposal(ben, false), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   EXPECT_TRUE(ada.Heard<CS_PacketCoupleMarriageReplyRes>().at(0)->accept);
 }
 
 TEST_F(Lovers, RepeatedProposalsAreSentAtMostOnceAMinute) {
   constexpr int kOtherRing = 28002, kTimes = 40;
-  MakeClose();
+  MakeCloseCouple();
   server.Do([&] { Couples::Get(server, Couples::Of(server, ada.usersn)).rings = {kRing, kOtherRing}; });
   for (int i = 0; i < kTimes; ++i, Time::Turn(0.5)) {
     ada.Ask<CS_PacketCoupleMarriageRes, CS_PacketCoupleMarriageReq>(
         [&](auto& request) { request.itemcode = i % 2 ? kOtherRing : kRing; });
-    if (i == kTimes / 2) Answer(ben, false);
+    if (i == kTimes / 2) AnswerProposal(ben, false);
   }
   EXPECT_EQ(ben.Heard<CS_PacketCoupleMarriageRes>().size(), 1u);
   EXPECT_EQ(Propose(ada), kTooFast) << "after a no, too";
@@ -154,7 +154,7 @@ TEST_F(Lovers, RepeatedProposalsAreSentAtMostOnceAMinute) {
 }
 
 TEST_F(Lovers, BothPartnersGetTheWeeklyCoupleRankingReward) {
-  MakeClose();
+  MakeCloseCouple();
   Time::Turn(7 * kDay);
   Seconds(1);
   for (auto* guest : {&ada, &ben, &cleo}) {
@@ -164,40 +164,40 @@ TEST_F(Lovers, BothPartnersGetTheWeeklyCoupleRankingReward) {
 }
 
 TEST_F(Lovers, ASeparationCancelsAPendingProposal) {
-  MakeClose();
+  MakeCloseCouple();
   EXPECT_EQ(Propose(ada), kYes);
-  EXPECT_EQ(AgreeToPart(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
-  EXPECT_EQ(AskToPart(ada), kYes);
-  EXPECT_EQ(AskToPart(ben), kYes);
-  EXPECT_EQ(AgreeToPart(ben), kYes);
-  EXPECT_EQ(AgreeToPart(ada), ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
-  EXPECT_EQ(Answer(ben, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
-  EXPECT_EQ(Write(cleo, ben), kYes);
-  EXPECT_EQ(Reply(ben, cleo), kYes);
+  EXPECT_EQ(AgreeToSeparate(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
+  EXPECT_EQ(AskToSeparate(ada), kYes);
+  EXPECT_EQ(AskToSeparate(ben), kYes);
+  EXPECT_EQ(AgreeToSeparate(ben), kYes);
+  EXPECT_EQ(AgreeToSeparate(ada), ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
+  EXPECT_EQ(AnswerProposal(ben, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  EXPECT_EQ(SendLoveLetter(cleo, ben), kYes);
+  EXPECT_EQ(AnswerLoveLetter(ben, cleo), kYes);
   EXPECT_EQ(PartnerOf(ada), 0);
 }
 
 TEST_F(Lovers, AnUnansweredSeparationRequestExpiresAfterAnHour) {
-  Write(ada, ben);
-  Reply(ben, ada);
+  SendLoveLetter(ada, ben);
+  AnswerLoveLetter(ben, ada);
   auto wait = [&](int minutes) {
     Time::Turn(minutes * 60);
     server.Do([] {});
     return ada.Heard<CS_PacketCoupleSeprateReplyRes>();
   };
-  EXPECT_EQ(AskToPart(ada), kYes);
+  EXPECT_EQ(AskToSeparate(ada), kYes);
   EXPECT_TRUE(wait(40).empty());
-  EXPECT_EQ(AskToPart(ada), kYes);
+  EXPECT_EQ(AskToSeparate(ada), kYes);
   EXPECT_TRUE(wait(40).empty());
   const auto heard = wait(21);
   ASSERT_EQ(heard.size(), 1u);
   EXPECT_FALSE(heard[0]->accept);
-  EXPECT_EQ(AgreeToPart(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
+  EXPECT_EQ(AgreeToSeparate(ben), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
 }
 
 TEST_F(Lovers, FriendsBlessingsStayAndBlockedPlayersCannotBless) {
-  MakeClose();
+  MakeCloseCouple();
   int couple = 0;
   server.Do([&] { couple = Couples::Of(server, ada.usersn); });
   auto bless = [&](Guest& guest, const std::string& words) {
@@ -231,7 +231,7 @@ TEST_F(Lovers, ACoupleFoundedUnderAFastClockIsInItsFirstDay) {
         ->res;
   };
   Time::SetUtc(Time::Utc() + kAhead);
-  MakeClose();
+  MakeCloseCouple();
   EXPECT_EQ(bless(), kYes);
   Time::SetUtc(Time::Utc() - kAhead);
   server.Do([&] { EXPECT_EQ(Couples::Info(server, Couples::Of(server, ada.usersn))->couplesec, 0); });
@@ -242,16 +242,16 @@ TEST_F(Lovers, ALoveLetterToAFullMailboxCostsNothing) {
   for (int i = 0; i < 60; ++i) {
     Guest fan(server, Format("Fan{0}", i));
     ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = fan.usersn; });
-    ASSERT_EQ(Write(fan, ada), kYes);
+    ASSERT_EQ(SendLoveLetter(fan, ada), kYes);
   }
   const auto before = Money(ben);
-  EXPECT_EQ(Write(ben, ada), kNoRoomThere);
+  EXPECT_EQ(SendLoveLetter(ben, ada), kNoRoomThere);
   EXPECT_EQ(Money(ben), before);
 }
 
 TEST_F(Lovers, TheSameBlessingWithinAMinuteIsPaidOnce) {
-  Write(ada, ben);
-  Reply(ben, ada);
+  SendLoveLetter(ada, ben);
+  AnswerLoveLetter(ben, ada);
   auto bless = [&](const std::string& words) {
     return cleo
         .Ask<CS_PacketBlessRes, CS_PacketBlessReq>([&](auto& request) {
@@ -273,7 +273,7 @@ TEST_F(Lovers, TheSameBlessingWithinAMinuteIsPaidOnce) {
 }
 
 TEST_F(Lovers, AnImmediateSeparationNeedsACardOrMoneyAndIsMailed) {
-  MakeClose();
+  MakeCloseCouple();
   server.Do([&] { Players::Base(server, ada.usersn).mcash = 19; });
   auto leave = [&] { return ada.Ask<CS_PacketCoupleBreakRes, CS_PacketCoupleBreakReq>()->res; };
   EXPECT_EQ(leave(), ERROR_COUPLE_BREAK_NO_MONEY);
@@ -290,7 +290,7 @@ TEST_F(Lovers, AnImmediateSeparationNeedsACardOrMoneyAndIsMailed) {
 }
 
 TEST_F(Lovers, APartnerIsToldOfSignInsButNotOfReconnects) {
-  MakeClose();
+  MakeCloseCouple();
   auto comeAfter = [&](double seconds) {
     server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });
     Time::Turn(seconds);
@@ -304,12 +304,12 @@ TEST_F(Lovers, APartnerIsToldOfSignInsButNotOfReconnects) {
 TEST_F(Lovers, ALoveLetterWaitsForAnOfflinePlayer) {
   Session* away = nullptr;
   server.Do([&] { server.Leave(*(away = server.FindPlayer(ben.usersn))); });
-  EXPECT_EQ(Write(ada, ben), kYes);
+  EXPECT_EQ(SendLoveLetter(ada, ben), kYes);
   server.Do([&] { server.Enter(*away, 1), away->channel = 1; });
   auto letters = ben.Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo;
   ASSERT_EQ(letters.size(), 1u);
   EXPECT_EQ(letters[0]->usersn, ada.usersn);
-  EXPECT_EQ(Reply(ben, ada), kYes);
+  EXPECT_EQ(AnswerLoveLetter(ben, ada), kYes);
   EXPECT_EQ(PartnerOf(ada), ben.usersn);
 }
 
@@ -320,22 +320,22 @@ TEST_F(Lovers, ABlockedPlayerCannotAnswerAnEarlierLoveLetter) {
   auto letters = [&] {
     return ben.Ask<CS_PacketCoupleConfessListRes, CS_PacketCoupleConfessListReq>()->confessinfo.size();
   };
-  Write(ada, ben);
+  SendLoveLetter(ada, ben);
   block(CS_PacketBlackListAddReq());
   EXPECT_EQ(letters(), 0u);
   for (bool accept : {false, true})
-    EXPECT_EQ(Reply(ben, ada, accept), ERROR_COUPLE_CONFESSION_REPLY_FAILED) << accept;
+    EXPECT_EQ(AnswerLoveLetter(ben, ada, accept), ERROR_COUPLE_CONFESSION_REPLY_FAILED) << accept;
   EXPECT_TRUE((ada.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist.empty()));
   block(CS_PacketBlackListDelReq());
   EXPECT_EQ(letters(), 1u);
-  EXPECT_EQ(Reply(ben, ada), kYes);
+  EXPECT_EQ(AnswerLoveLetter(ben, ada), kYes);
 }
 
 TEST_F(Lovers, SendersAreToldOfUnansweredLettersAndProposals) {
   for (bool isProposal : {false, true}) {
     SCOPED_TRACE(isProposal);
-    if (isProposal) MakeClose();
-    const auto ask = [&] { return isProposal ? Propose(ada) : Write(ada, ben, 1); };
+    if (isProposal) MakeCloseCouple();
+    const auto ask = [&] { return isProposal ? Propose(ada) : SendLoveLetter(ada, ben, 1); };
     const std::string news =
         isProposal ? "Ben has not answered your proposal" : "Ben has not answered your love";
     auto hasHeard = [&] {
@@ -353,14 +353,14 @@ TEST_F(Lovers, SendersAreToldOfUnansweredLettersAndProposals) {
     Time::Turn(2 * Server::kDay);
     Seconds(1);
     EXPECT_TRUE(hasHeard());
-    if (isProposal) EXPECT_EQ(Answer(ben, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED) << "it is over";
+    if (isProposal) EXPECT_EQ(AnswerProposal(ben, true), ERROR_COUPLE_MARRIAGEREPLY_FAILED) << "it is over";
     EXPECT_EQ(ask(), kYes) << "she may ask again";
   }
 }
 
 TEST_F(Lovers, ACoupleGrowsCloserByDancingAndPresents) {
-  Write(ada, ben);
-  Reply(ben, ada);
+  SendLoveLetter(ada, ben);
+  AnswerLoveLetter(ben, ada);
   auto closeness = [&] {
     int points = 0;
     server.Do([&] { points = Couples::Get(server, Couples::Of(server, ada.usersn)).closeness; });
@@ -372,14 +372,14 @@ TEST_F(Lovers, ACoupleGrowsCloserByDancingAndPresents) {
     EXPECT_EQ(closeness(), 0);
     for (auto* guest : {&ben, &cleo}) GetReady(*guest);
     Start(ada);
-    for (auto* guest : {&ada, &ben, &cleo}) Say<CS_PacketGameSyncReq>(*guest);
+    for (auto* guest : {&ada, &ben, &cleo}) SendRequest<CS_PacketGameSyncReq>(*guest);
     for (auto* guest : {&ada, &ben, &cleo}) {
       if (dances || guest != &ben)
-        Say<CS_PacketGameInGameReq>(*guest, [](auto& request) {
+        SendRequest<CS_PacketGameInGameReq>(*guest, [](auto& request) {
           request.echo = std::make_shared<PacketInGameEcho>();
           request.echo->panding = {PANJUNG::PERFECT};
         });
-      Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
+      SendRequest<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
     }
   }
   const int danced = closeness();
@@ -475,7 +475,7 @@ TEST_F(Lovers, ACrowdAtOneAddressLeavesSingleInhabitantsForOthers) {
   EXPECT_EQ(singles.size(), 2u);
 }
 
-TEST(Partings, ExpireAcrossServerRestarts) {
+TEST(SeparationRequests, ExpireAcrossServerRestarts) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/partings.db";
   int couple = 0;
@@ -492,7 +492,7 @@ TEST(Partings, ExpireAcrossServerRestarts) {
   }
 }
 
-TEST(Sweethearts, AnswerAfterAServerRestart) {
+TEST(InhabitantsInLove, AnswerAfterAServerRestart) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/sweethearts.db";
   int ada = 0, ben = 0;
@@ -540,7 +540,7 @@ TEST_F(Lovers, AnInhabitantJoinsAPartnersOpenRoomsUntilKicked) {
   Create(ada, "");  // while Theolo still waits in Ada's first room
   Seconds(30);
   ASSERT_GE(slotOfHim(), 0);
-  Say<CS_PacketOperateSlotReq>(ada, [slot = slotOfHim()](auto& request) {
+  SendRequest<CS_PacketOperateSlotReq>(ada, [slot = slotOfHim()](auto& request) {
     request.slot = slot;
     request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
   });
@@ -553,7 +553,7 @@ TEST_F(Lovers, AnInhabitantJoinsAPartnersOpenRoomsUntilKicked) {
   Leave(ada);
   Create(ada);
   ada.Heard<CS_PacketChatPrivateRes>();
-  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {theo}; });
+  SendRequest<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {theo}; });
   Seconds(8);
   EXPECT_GE(slotOfHim(), 0) << "but when she invites him";
   EXPECT_TRUE(ada.Heard<CS_PacketChatPrivateRes>().empty()) << "without an excuse";
@@ -595,7 +595,7 @@ TEST_F(Lovers, AnInhabitantJoinsAPartnersRoomAfterTheCurrentDance) {
     Couples::Join(server, ada.usersn, theo, "Ours");
   });
   auto invite = [&](Guest& host) {
-    Say<CS_PacketInviteReq>(host, [&](auto& request) { request.targetsn = {theo}; });
+    SendRequest<CS_PacketInviteReq>(host, [&](auto& request) { request.targetsn = {theo}; });
     Seconds(8);
   };
   for (const bool isLocked : {false, true}) {
@@ -627,7 +627,7 @@ TEST_F(Lovers, AnInhabitantStopsWaitingForAPartnersFullRoom) {
   Create(ada, "");
   const auto slots = static_cast<int>(Slots(ada).size());
   for (int slot = 1; slot < slots; ++slot)
-    Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) {
+    SendRequest<CS_PacketOperateSlotReq>(ada, [&](auto& request) {
       request.slot = slot;
       request.operate = static_cast<int>(OPERATION::OPERATION_CLOSE);
     });

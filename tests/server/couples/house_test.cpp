@@ -23,7 +23,8 @@ struct AtHome : Hall {
       Server::Couples::Get(server, couple).status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
     });
   }
-  std::vector<int> Go(Guest& guest, bool in = true) {  // returns the players in the house; empty if refused
+  std::vector<int> EnterOrLeaveHouse(Guest& guest,
+                                     bool in = true) {  // returns the players in the house; empty if refused
     auto fill = [&](auto& request) { request.inRoom = in; };
     auto answer = guest.Ask<CS_PacketBabyInRoomRes, CS_PacketBabyInRoomReq>(fill);
     EXPECT_EQ(answer->usersn, guest.usersn);
@@ -31,14 +32,14 @@ struct AtHome : Hall {
     for (auto& person : answer->userinfo) people.push_back(person->baseinfo->usersn);
     return people;
   }
-  std::shared_ptr<CS_PacketHouseEnterPosRes> Take(Guest& guest, SOCIAL_ROOM_POS pos, int point = 0) {
+  std::shared_ptr<CS_PacketHouseEnterPosRes> TakePlace(Guest& guest, SOCIAL_ROOM_POS pos, int point = 0) {
     return guest.Ask<CS_PacketHouseEnterPosRes, CS_PacketHouseEnterPosReq>([&](auto& request) {
       request.pos = pos;
       request.point = point;
     });
   }
   void Walk(Guest& guest, float x) {
-    Say<CS_PacketBabyWalkReq>(guest, [&](auto& request) {
+    SendRequest<CS_PacketBabyWalkReq>(guest, [&](auto& request) {
       request.posx = x;
       request.finalstep = true;
     });
@@ -47,22 +48,22 @@ struct AtHome : Hall {
 };
 
 TEST_F(AtHome, OnlyTheCoupleEntersAndEachIsNotifiedOfTheOther) {
-  EXPECT_TRUE(Go(cleo).empty());
-  EXPECT_EQ(Take(cleo, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
-  EXPECT_EQ(Go(ada), std::vector{ada.usersn});
-  EXPECT_EQ(Go(ben), (std::vector{ada.usersn, ben.usersn}));
-  EXPECT_EQ(Go(ben).size(), 2u) << "asked twice";
+  EXPECT_TRUE(EnterOrLeaveHouse(cleo).empty());
+  EXPECT_EQ(TakePlace(cleo, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
+  EXPECT_EQ(EnterOrLeaveHouse(ada), std::vector{ada.usersn});
+  EXPECT_EQ(EnterOrLeaveHouse(ben), (std::vector{ada.usersn, ben.usersn}));
+  EXPECT_EQ(EnterOrLeaveHouse(ben).size(), 2u) << "asked twice";
   EXPECT_TRUE(ada.Heard<CS_PacketBabyInRoomRes>().back()->inRoom);
 
-  Say<CS_PacketBabyRoomTalkReq>(ada, [](auto& request) { request.content = "Home at last"; });
+  SendRequest<CS_PacketBabyRoomTalkReq>(ada, [](auto& request) { request.content = "Home at last"; });
   EXPECT_EQ(ben.Heard<CS_PacketBabyRoomTalkRes>().size(), 1u);
   EXPECT_TRUE(cleo.Heard<CS_PacketBabyRoomTalkRes>().empty());
 
-  EXPECT_TRUE(Go(ben, false).empty());
+  EXPECT_TRUE(EnterOrLeaveHouse(ben, false).empty());
   auto news = ada.Heard<CS_PacketBabyInRoomRes>().back();
   EXPECT_FALSE(news->inRoom);
   EXPECT_EQ(news->usersn, ben.usersn);
-  EXPECT_TRUE(Go(ada, false).empty());
+  EXPECT_TRUE(EnterOrLeaveHouse(ada, false).empty());
 }
 
 TEST_F(AtHome, AReconnectingPlayerKeepsThePlaceForAWhile) {
@@ -71,13 +72,13 @@ TEST_F(AtHome, AReconnectingPlayerKeepsThePlaceForAWhile) {
     auto news = ben.Heard<CS_PacketBabyInRoomRes>();
     return !news.empty() && !news.back()->inRoom && news.back()->usersn == ada.usersn;
   };
-  Go(ada), Go(ben);
-  Take(ada, POS_HOUSE_BED);
+  EnterOrLeaveHouse(ada), EnterOrLeaveHouse(ben);
+  TakePlace(ada, POS_HOUSE_BED);
   for (int time = 0; time < 2; ++time) {  // the second disconnect starts a new grace period
     loseLine();
     Seconds(10);
     EXPECT_FALSE(hasGone());
-    EXPECT_EQ(Take(ben, POS_HOUSE_BED)->point, 1) << "her side is hers";
+    EXPECT_EQ(TakePlace(ben, POS_HOUSE_BED)->point, 1) << "her side is hers";
     server.Do([&] {
       server.Admit(ada.usersn).Ask<CS_PacketBabyInRoomReq>(0, [](auto& request) {
         request.inRoom = true, request.posx = 3;
@@ -113,43 +114,43 @@ TEST_F(AtHome, OnlyPlayersAtHomeAreShownOutsideAChannel) {
   Create(ada);
   Leave(ada);
   EXPECT_EQ(channelOf(ada.usersn), 4);
-  Go(ada);
+  EnterOrLeaveHouse(ada);
   EXPECT_EQ(channelOf(ada.usersn), 0);
 }
 
 TEST_F(AtHome, SimultaneousMovesEndInOneStateForBoth) {
-  Go(ada), Go(ben);
+  EnterOrLeaveHouse(ada), EnterOrLeaveHouse(ben);
   Walk(ada, 1.5f);
   EXPECT_EQ(ben.Heard<CS_PacketBabyWalkRes>().at(0)->posx, 1.5f);
-  Say<CS_PacketBabyWalkReq>(ada, [](auto& request) {  // sends a path that leaves the house
+  SendRequest<CS_PacketBabyWalkReq>(ada, [](auto& request) {  // sends a path that leaves the house
     request.posx = 1.5f;
     for (auto* corners : {&request.pos, &request.dir}) corners->push_back(std::make_shared<PositionInfo>());
     request.pos[0]->x = 1e30f;
   });
   Seconds(1);
   EXPECT_TRUE(ben.Heard<CS_PacketBabyWalkRes>().at(0)->pos.empty());
-  EXPECT_EQ(Take(ada, POS_HOUSE_BED)->point, 0);
-  EXPECT_EQ(Take(ben, POS_HOUSE_BED)->point, 1) << "the side that is left";
+  EXPECT_EQ(TakePlace(ada, POS_HOUSE_BED)->point, 0);
+  EXPECT_EQ(TakePlace(ben, POS_HOUSE_BED)->point, 1) << "the side that is left";
   EXPECT_EQ(ada.Heard<CS_PacketHouseEnterPosRes>().back()->point, 1);
   Walk(ada, 0);
   EXPECT_TRUE(ben.Heard<CS_PacketBabyWalkRes>().empty()) << "she lies";
-  EXPECT_EQ(Take(ada, POS_NONE)->posx, 1.5f);
-  EXPECT_EQ(Take(ada, POS_HOUSE_CHAIR, 2)->res, ret_error_code{});
-  EXPECT_EQ(Take(ben, POS_HOUSE_CHAIR, 2)->res, ERROR_HOUSE_POS_FULL);
-  EXPECT_EQ(Take(ben, POS_HOUSE_CHAIR, 3)->res, ERROR_OPERATE_FAILED);
-  EXPECT_EQ(Take(ben, POS_SWIM)->res, ERROR_OPERATE_FAILED);
-  const auto people = Go(ben);
+  EXPECT_EQ(TakePlace(ada, POS_NONE)->posx, 1.5f);
+  EXPECT_EQ(TakePlace(ada, POS_HOUSE_CHAIR, 2)->res, ret_error_code{});
+  EXPECT_EQ(TakePlace(ben, POS_HOUSE_CHAIR, 2)->res, ERROR_HOUSE_POS_FULL);
+  EXPECT_EQ(TakePlace(ben, POS_HOUSE_CHAIR, 3)->res, ERROR_OPERATE_FAILED);
+  EXPECT_EQ(TakePlace(ben, POS_SWIM)->res, ERROR_OPERATE_FAILED);
+  const auto people = EnterOrLeaveHouse(ben);
   EXPECT_EQ(people.size(), 2u);
 }
 
 TEST_F(AtHome, EnteringARoomOrSeparatingEndsTheStay) {
-  Go(ada), Go(ben);
+  EnterOrLeaveHouse(ada), EnterOrLeaveHouse(ben);
   Create(ben);
   EXPECT_FALSE(ada.Heard<CS_PacketBabyInRoomRes>().back()->inRoom);
-  EXPECT_TRUE(Go(ben).empty()) << "he is in a room";
-  server.Do([&] { Server::Couples::Part(server, couple); });
+  EXPECT_TRUE(EnterOrLeaveHouse(ben).empty()) << "he is in a room";
+  server.Do([&] { Server::Couples::Separate(server, couple); });
   EXPECT_EQ(ada.Heard<CS_PacketBabyInRoomRes>().back()->usersn, ada.usersn);
-  EXPECT_EQ(Take(ada, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
+  EXPECT_EQ(TakePlace(ada, POS_HOUSE_BED)->res, ERROR_HOUSE_POS_NOTINHOUSE);
 }
 
 TEST_F(AtHome, AnInhabitantLeavesARoomToComeHome) {
@@ -161,7 +162,7 @@ TEST_F(AtHome, AnInhabitantLeavesARoomToComeHome) {
         (*std::ranges::find_if(rooms, [](Server::Room* room) { return room->IsWaiting(); }))->info.mastersn;
   });
   Marry(cleo.usersn, host);
-  Go(cleo);
+  EnterOrLeaveHouse(cleo);
   Seconds(12);
   EXPECT_EQ(cleo.Heard<CS_PacketBabyInRoomRes>().back()->usersn, host);
 }
@@ -170,24 +171,24 @@ TEST_F(AtHome, AnInhabitantJoinsThePartnerAtHome) {
   Session* theo = nullptr;
   server.Do([&] { theo = &Server::Inhabitants::Named(server, "Theolo"); });
   Marry(cleo.usersn, theo->usersn);
-  Go(cleo);
+  EnterOrLeaveHouse(cleo);
   Seconds(12);
   EXPECT_EQ(cleo.Heard<CS_PacketBabyInRoomRes>().back()->usersn, theo->usersn);
-  Take(cleo, POS_HOUSE_BED);
+  TakePlace(cleo, POS_HOUSE_BED);
   Seconds(8);
   auto news = cleo.Heard<CS_PacketHouseEnterPosRes>();
   ASSERT_FALSE(news.empty());
   EXPECT_EQ(news.back()->pos, POS_HOUSE_BED);
   EXPECT_EQ(news.back()->point, 1);
-  Take(cleo, POS_NONE);
+  TakePlace(cleo, POS_NONE);
   Seconds(8);
   cleo.Heard<CS_PacketHouseEnterPosRes>();
-  Take(cleo, POS_HOUSE_CHAIR);
+  TakePlace(cleo, POS_HOUSE_CHAIR);
   Seconds(1);
-  Take(cleo, POS_NONE);
+  TakePlace(cleo, POS_NONE);
   Seconds(8);
   EXPECT_TRUE(cleo.Heard<CS_PacketHouseEnterPosRes>().empty()) << "he sits there alone";
-  Go(cleo, false);
+  EnterOrLeaveHouse(cleo, false);
   Seconds(2);
   server.Do([&] { EXPECT_TRUE(!Server::House::IsInside(*theo) && Server::Inhabitants::IsFree(*theo)); });
 }

@@ -39,7 +39,7 @@ struct RedPackets : Hall {
   std::shared_ptr<CS_PacketHongbaoGetRes> Catch(Guest& guest, int id) {
     return guest.Ask<CS_PacketHongbaoGetRes, CS_PacketHongbaoGetReq>([&](auto& request) { request.id = id; });
   }
-  ret_error_code Present(Guest& from, std::vector<int> to, unsigned amount, bool toAll = false) {
+  ret_error_code PresentDiamonds(Guest& from, std::vector<int> to, unsigned amount, bool toAll = false) {
     return from
         .Ask<CS_PacketCoupleHongBaoRes, CS_PacketCoupleHongBaoReq>([&](auto& request) {
           request.usersn = to;
@@ -48,8 +48,10 @@ struct RedPackets : Hall {
         })
         ->res;
   }
-  auto List(Guest& guest) { return guest.Ask<CS_PacketHongbaoInfoRes, CS_PacketHongbaoInfoReq>()->hongbao; }
-  int Purse(Guest& guest) {
+  auto ListPackets(Guest& guest) {
+    return guest.Ask<CS_PacketHongbaoInfoRes, CS_PacketHongbaoInfoReq>()->hongbao;
+  }
+  int CountDiamonds(Guest& guest) {
     int diamonds = 0;
     server.Do([&] { diamonds = Players::Base(server, guest.usersn).mcash; });
     return diamonds;
@@ -59,7 +61,7 @@ struct RedPackets : Hall {
 TEST_F(RedPackets, SharesAddUpAndEachGuestGetsOne) {
   const int id = HandOut(cleo, 50, 3)->hongbaoid;
   EXPECT_EQ(HandOut(cleo, 50, 3)->res, ERROR_SOCIAL_OPERATE_REPEAT) << "a doubled tap";
-  EXPECT_EQ(Purse(cleo), kPurse - 50);
+  EXPECT_EQ(CountDiamonds(cleo), kPurse - 50);
   int sum = 0;
   for (Guest* each : {&ada, &ben, &cleo}) {
     auto share = Catch(*each, id);
@@ -69,12 +71,12 @@ TEST_F(RedPackets, SharesAddUpAndEachGuestGetsOne) {
     EXPECT_EQ(Catch(*each, id)->res, ERROR_HONGBAO_GET_ALREADY);
   }
   EXPECT_EQ(sum, 50);
-  EXPECT_EQ(Purse(ada) + Purse(ben) + Purse(cleo), 3 * kPurse);
+  EXPECT_EQ(CountDiamonds(ada) + CountDiamonds(ben) + CountDiamonds(cleo), 3 * kPurse);
   Guest dora(server, "Dora");
   EXPECT_EQ(Catch(dora, id)->res, ERROR_HONGBAO_SEND_NOTROOM);
   Enter(dora);
   EXPECT_EQ(Catch(dora, id)->res, ERROR_HONGBAO_GET_NOCNT);
-  EXPECT_EQ(List(dora).at(0)->recv.size(), 3u);
+  EXPECT_EQ(ListPackets(dora).at(0)->recv.size(), 3u);
 }
 
 TEST_F(RedPackets, UncaughtSharesAreRefundedAfterTheirTime) {
@@ -85,11 +87,11 @@ TEST_F(RedPackets, UncaughtSharesAreRefundedAfterTheirTime) {
   for (Guest* each : {&ada, &ben, &cleo}) Leave(*each);
   Time::Turn(59 * 60);
   server.Do([] {});
-  EXPECT_EQ(Purse(ada), kPurse - 100);
+  EXPECT_EQ(CountDiamonds(ada), kPurse - 100);
   for (int i = 0; i < 2; ++i) {
     Time::Turn(2 * 60);
     server.Do([] {});
-    EXPECT_EQ(Purse(ada), kPurse - caught);
+    EXPECT_EQ(CountDiamonds(ada), kPurse - caught);
   }
 }
 
@@ -100,7 +102,7 @@ TEST_F(RedPackets, GuestsAreNotifiedWhenOneExpires) {
   constexpr int kNameCard = 100030;
   server.Do([&] { Bag::Give(server, cleo.usersn, kNameCard, 1); });
   cleo.Send<CS_PacketChangeNickReq>([](auto& request) { request.newnick = "Marlo"; });
-  EXPECT_EQ(List(ada).at(0)->nick, "Marlo");
+  EXPECT_EQ(ListPackets(ada).at(0)->nick, "Marlo");
   Time::Turn(31 * 60);
   server.Do([] {});
   const auto news = ben.Heard<CS_PacketHongbaoInfoRes>();
@@ -119,13 +121,13 @@ TEST_F(RedPackets, RefusalsCostNothing) {
   EXPECT_EQ(refused->charmlevel, 3);
   Guest dora(server, "Dora");
   EXPECT_EQ(HandOut(dora, 50, 5)->res, ERROR_HONGBAO_SEND_NOTROOM);
-  EXPECT_EQ(Present(ada, {dora.usersn}, 5), ERROR_HONGBAO_NOT_INROOM);
-  EXPECT_EQ(Present(ada, {ben.usersn}, 6), ERROR_OPERATE_FAILED);
-  EXPECT_EQ(Purse(ada), kPurse);
+  EXPECT_EQ(PresentDiamonds(ada, {dora.usersn}, 5), ERROR_HONGBAO_NOT_INROOM);
+  EXPECT_EQ(PresentDiamonds(ada, {ben.usersn}, 6), ERROR_OPERATE_FAILED);
+  EXPECT_EQ(CountDiamonds(ada), kPurse);
   server.Do([&] { Players::Base(server, ada.usersn).mcash = 9; });
   EXPECT_EQ(HandOut(ada, 50, 5)->res, ERROR_HONGBAO_SEND_NOMONEY);
-  EXPECT_EQ(Present(ada, {ben.usersn, cleo.usersn}, 5), ERROR_HONGBAO_NO_MONEY);
-  EXPECT_EQ(Purse(ada), 9);
+  EXPECT_EQ(PresentDiamonds(ada, {ben.usersn, cleo.usersn}, 5), ERROR_HONGBAO_NO_MONEY);
+  EXPECT_EQ(CountDiamonds(ada), 9);
 }
 
 TEST_F(RedPackets, AnotherPacketIsRefusedWhileTooManyWait) {
@@ -137,23 +139,23 @@ TEST_F(RedPackets, AnotherPacketIsRefusedWhileTooManyWait) {
 }
 
 TEST_F(RedPackets, PacketsForChosenGuestsArePaidAndDeliveredOnce) {
-  EXPECT_EQ(Present(ada, {cleo.usersn, cleo.usersn, ada.usersn, ben.usersn}, 10), kYes);
-  EXPECT_EQ(Purse(ada), kPurse - 20);
-  EXPECT_EQ(Purse(cleo), kPurse + 10);
+  EXPECT_EQ(PresentDiamonds(ada, {cleo.usersn, cleo.usersn, ada.usersn, ben.usersn}, 10), kYes);
+  EXPECT_EQ(CountDiamonds(ada), kPurse - 20);
+  EXPECT_EQ(CountDiamonds(cleo), kPurse + 10);
   const auto heard = cleo.Heard<CS_PacketCoupleHongBaoRes>();
   ASSERT_EQ(heard.size(), 1u);
   EXPECT_EQ(heard[0]->usersn, (std::vector{cleo.usersn, ben.usersn}));
-  EXPECT_EQ(Present(ada, {ben.usersn}, 5), kYes) << "another guest, at once";
-  EXPECT_EQ(Present(ada, {ben.usersn}, 5), ERROR_SOCIAL_OPERATE_REPEAT) << "a doubled tap";
-  EXPECT_EQ(Present(cleo, {ben.usersn, ada.usersn}, 5, true), kYes);
-  EXPECT_EQ(Present(cleo, {ben.usersn}, 5), kYes) << "one of them, at once";
-  EXPECT_EQ(Present(cleo, {ben.usersn, ada.usersn}, 5, true), ERROR_SOCIAL_OPERATE_REPEAT);
+  EXPECT_EQ(PresentDiamonds(ada, {ben.usersn}, 5), kYes) << "another guest, at once";
+  EXPECT_EQ(PresentDiamonds(ada, {ben.usersn}, 5), ERROR_SOCIAL_OPERATE_REPEAT) << "a doubled tap";
+  EXPECT_EQ(PresentDiamonds(cleo, {ben.usersn, ada.usersn}, 5, true), kYes);
+  EXPECT_EQ(PresentDiamonds(cleo, {ben.usersn}, 5), kYes) << "one of them, at once";
+  EXPECT_EQ(PresentDiamonds(cleo, {ben.usersn, ada.usersn}, 5, true), ERROR_SOCIAL_OPERATE_REPEAT);
 }
 
 TEST_F(RedPackets, InhabitantsHandOutAndCatchPackets) {
-  server.Do([&] { Rooms::Lock(*Rooms::Find(server, number), ""); });
-  for (int i = 0; i < 120 && List(cleo).empty(); ++i) Seconds(1);
-  auto packets = List(cleo);
+  server.Do([&] { Rooms::SetPassword(*Rooms::Find(server, number), ""); });
+  for (int i = 0; i < 120 && ListPackets(cleo).empty(); ++i) Seconds(1);
+  auto packets = ListPackets(cleo);
   ASSERT_EQ(packets.size(), 1u);
   EXPECT_EQ(Catch(cleo, packets[0]->id)->res, kYes) << "players are quicker";
   for (int i = 0; i < 12; ++i) {  // each inhabitant skips about half of the packets
@@ -162,7 +164,7 @@ TEST_F(RedPackets, InhabitantsHandOutAndCatchPackets) {
   }
   Seconds(30);
   auto isCaught = [&](auto& packet) { return packet->usersn == cleo.usersn && !packet->recv.empty(); };
-  EXPECT_TRUE(std::ranges::any_of(List(cleo), isCaught));
+  EXPECT_TRUE(std::ranges::any_of(ListPackets(cleo), isCaught));
 }
 
 }  // namespace

@@ -32,7 +32,7 @@ struct Weddings : Hall {
       for (Guest* each : {&ada, &ben}) Players::Base(server, each->usersn).gcash = kGold;
     });
   }
-  ret_error_code Open(Guest& guest, ROOMKIND kind = kByDay) {
+  ret_error_code OpenGarden(Guest& guest, ROOMKIND kind = kByDay) {
     auto fill = [&](auto& request) {
       request.roomkind = kind;
       request.passwd = kPassword;  // keeps inhabitants out of the room
@@ -48,7 +48,7 @@ struct Weddings : Hall {
     };
     return by.Ask<CS_PacketRoomWeddingStaffRes, CS_PacketRoomWeddingStaffReq>(fill)->res;
   }
-  ret_error_code Marry(Guest& guest) {
+  ret_error_code StartCeremony(Guest& guest) {
     return guest.Ask<CS_PacketCoupleStartWeddingRes, CS_PacketCoupleStartWeddingReq>()->res;
   }
   int SlotOf(Guest& guest) {
@@ -63,16 +63,16 @@ struct Weddings : Hall {
     server.Do([&] { gold = Players::Base(server, guest.usersn).gcash; });
     return gold;
   }
-  std::vector<std::shared_ptr<PacketWeddingRoomInfo>> Running() {
+  std::vector<std::shared_ptr<PacketWeddingRoomInfo>> ListWeddings() {
     return cleo.Ask<CS_PacketWeddingRoomlistRes, CS_PacketWeddingRoomlistReq>()->roominfo;
   }
-  void Set(const char* name, int value) {
+  void SetCatalogueValue(const char* name, int value) {
     ChangeCatalogue(server, [&](auto& all) {
       for (auto& each : all.values)
         if (each->name == name) each->value = value;
     });
   }
-  bool IsOpen() {
+  bool IsGardenOpen() {
     bool is = false;
     server.Do([&] { is = Server::Weddings::RoomOf(server, couple); });
     return is;
@@ -82,23 +82,23 @@ struct Weddings : Hall {
 
 TEST_F(Weddings, BothPartnersPayForTheGardenOnceADay) {
   const int paid = 2 * kGold - server.catalogue.Value("MARRIAGE_ROOM_COST_N");
-  EXPECT_EQ(Open(cleo), ERROR_START_WEDDING_NOT_STATUS);
-  EXPECT_EQ(Open(ada), kYes);
+  EXPECT_EQ(OpenGarden(cleo), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_EQ(OpenGarden(ada), kYes);
   const int first = number;
-  EXPECT_EQ(Open(ben, kByNight), kYes);  // Ben joins the garden that Ada opened
+  EXPECT_EQ(OpenGarden(ben, kByNight), kYes);  // Ben joins the garden that Ada opened
   EXPECT_EQ(number, first);
   EXPECT_EQ(SlotOf(ada) + SlotOf(ben), 1);
   EXPECT_EQ(Gold(ada) + Gold(ben), paid);
   Leave(ada);
   Leave(ben);
-  EXPECT_TRUE(Running().empty());
-  EXPECT_EQ(Open(ben), kYes);
+  EXPECT_TRUE(ListWeddings().empty());
+  EXPECT_EQ(OpenGarden(ben), kYes);
   EXPECT_EQ(Gold(ada) + Gold(ben), paid);
   Time::Turn(kDay + 1);
   server.Do([] {});
   EXPECT_EQ(SlotOf(ben), -1);
   server.Do([&] { Players::Base(server, ben.usersn).gcash = 0; });
-  EXPECT_EQ(Open(ben), ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
+  EXPECT_EQ(OpenGarden(ben), ERROR_COUPLE_MARRIAGEREPLY_NO_ITEMMONEY);
 }
 
 TEST_F(Weddings, ABlockedPartnerCanStillFindAndEnterTheGarden) {
@@ -111,7 +111,7 @@ TEST_F(Weddings, ABlockedPartnerCanStillFindAndEnterTheGarden) {
         ->status;
   };
   EXPECT_EQ(whereIsAda(), USER_STATUS::USER_STATUS_OFFLINE);
-  EXPECT_EQ(Open(ada), kYes);
+  EXPECT_EQ(OpenGarden(ada), kYes);
   EXPECT_EQ(whereIsAda(), USER_STATUS::USER_STATUS_INROOM);
   EXPECT_EQ(Enter(ben), kYes);
 }
@@ -125,7 +125,7 @@ TEST_F(Weddings, EnteringAnExpiredGardenIsRefusedAndNotPaid) {
         })
         ->res;
   };
-  Open(ada);
+  OpenGarden(ada);
   Leave(ada);
   EXPECT_EQ(enter(), kYes);
   Leave(ada);
@@ -141,7 +141,7 @@ TEST_F(Weddings, ReopeningTheGardenCallsThePartnerOnceAMinute) {
                               [](auto& news) { return news->isopen; });
   };
   for (int i = 0; i < 40; ++i, Time::Turn(0.5)) {
-    Open(ada);
+    OpenGarden(ada);
     if (i < 39) Leave(ada);
   }
   EXPECT_EQ(calls(), 1);
@@ -151,51 +151,51 @@ TEST_F(Weddings, ReopeningTheGardenCallsThePartnerOnceAMinute) {
 
 TEST_F(Weddings, AGardenPaidUnderAFastClockExpiresAfterADay) {
   Time::SetUtc(Time::Utc() + 30'000LL * kDay);
-  EXPECT_EQ(Open(ada), kYes);
+  EXPECT_EQ(OpenGarden(ada), kYes);
   Leave(ada);
   Time::SetUtc(Time::Utc() - 30'000LL * kDay);
-  EXPECT_EQ(Open(ada), kYes);
+  EXPECT_EQ(OpenGarden(ada), kYes);
   Time::Turn(kDay + 1);
   server.Do([] {});
   EXPECT_EQ(SlotOf(ada), -1);
 }
 
 TEST_F(Weddings, AGardenWithoutRemainingTimeClosesAtOnce) {
-  Set("MARRIAGE_ROOM_TIME_N", 0);
-  EXPECT_EQ(Open(ada), kYes);
-  EXPECT_FALSE(IsOpen());
+  SetCatalogueValue("MARRIAGE_ROOM_TIME_N", 0);
+  EXPECT_EQ(OpenGarden(ada), kYes);
+  EXPECT_FALSE(IsGardenOpen());
 }
 
 TEST_F(Weddings, AnInhabitantGivesTheLastSeatToAPlayer) {
-  Set("MARRIAGE_ROOM_NUM_N", 1);
+  SetCatalogueValue("MARRIAGE_ROOM_NUM_N", 1);
   auto open = [](auto& request) { request.roomkind = kByDay; };
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
-  for (int seconds = 0; Running().at(0)->curuser == 0 && seconds < 60; ++seconds) Seconds(1);
+  for (int seconds = 0; ListWeddings().at(0)->curuser == 0 && seconds < 60; ++seconds) Seconds(1);
   Leave(ada);
-  ASSERT_EQ(Running().at(0)->curuser, 1) << "of the town";
+  ASSERT_EQ(ListWeddings().at(0)->curuser, 1) << "of the town";
   EXPECT_EQ(Enter(cleo, ""), kYes);
   EXPECT_GE(SlotOf(cleo), kDancerSlots);
-  EXPECT_EQ(Running().at(0)->curuser, 1);
+  EXPECT_EQ(ListWeddings().at(0)->curuser, 1);
   EXPECT_EQ(Enter(ada, ""), kYes);
   Leave(cleo);
   Leave(ada);
-  EXPECT_FALSE(IsOpen());
+  EXPECT_FALSE(IsGardenOpen());
 }
 
 TEST_F(Weddings, GuestsCannotTakeTheCouplesSlotsOrRights) {
-  Open(ada);
+  OpenGarden(ada);
   EXPECT_EQ(Enter(cleo), kYes);
   EXPECT_GE(SlotOf(cleo), kDancerSlots);
   EXPECT_EQ(Slots(cleo).size(), 20u);
   EXPECT_EQ((cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res), ERROR_OPERATE_FAILED);
-  EXPECT_EQ(Marry(cleo), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_EQ(StartCeremony(cleo), ERROR_START_WEDDING_NOT_STATUS);
   EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED) << "a round would take everybody out of the garden";
   EXPECT_EQ(Appoint(cleo, ada, STAFF_MC), ERROR_OPERATE_FAILED);
   Leave(ada);
   EXPECT_EQ(Info().mastersn, ada.usersn);
   EXPECT_EQ(Enter(ben, ""), kYes) << "his own wedding is not locked";
   EXPECT_EQ(Info().mastersn, ben.usersn);
-  EXPECT_EQ(Marry(ben), ERROR_START_WEDDING_NOT_INROOM);
+  EXPECT_EQ(StartCeremony(ben), ERROR_START_WEDDING_NOT_INROOM);
   auto kick = [slot = SlotOf(cleo)](auto& request) {
     request.slot = slot;
     request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
@@ -210,18 +210,18 @@ TEST_F(Weddings, BothPartnersCanInviteGuestsFromAnyChannel) {
     for (Guest* each : {&ada, &cleo}) server.FindPlayer(each->usersn)->channel = 1;
     server.FindPlayer(ben.usersn)->channel = 2;
   });
-  Open(ada);
+  OpenGarden(ada);
   const int first = number;
-  EXPECT_EQ(Open(ben), kYes);
+  EXPECT_EQ(OpenGarden(ben), kYes);
   EXPECT_EQ(number, first);
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR);
-  Say<CS_PacketInviteReq>(ben, [&](auto& request) { request.targetsn = {cleo.usersn}; });
+  SendRequest<CS_PacketInviteReq>(ben, [&](auto& request) { request.targetsn = {cleo.usersn}; });
   EXPECT_EQ(Enter(cleo, ""), kYes);
 }
 
 TEST_F(Weddings, EachWeddingRoleHasOneHolderAndOneReward) {
-  Open(ada);
-  Open(ben);
+  OpenGarden(ada);
+  OpenGarden(ben);
   Enter(cleo);
   Guest dora(server, "Dora");
   Enter(dora);
@@ -229,16 +229,16 @@ TEST_F(Weddings, EachWeddingRoleHasOneHolderAndOneReward) {
   EXPECT_EQ(Appoint(ben, dora, STAFF_MC), ERROR_WEDDING_STAFF_FULL);
   EXPECT_EQ(Appoint(ada, cleo, STAFF_NONE), kYes);
   EXPECT_EQ(Appoint(ben, dora, STAFF_MC), kYes);
-  EXPECT_EQ(Running().at(0)->startsec, 0u);
-  EXPECT_EQ(Marry(ben), kYes);
-  EXPECT_EQ(Marry(ada), ERROR_START_WEDDING_NOT_STATUS);
-  EXPECT_NE(Running().at(0)->startsec, 0u);
+  EXPECT_EQ(ListWeddings().at(0)->startsec, 0u);
+  EXPECT_EQ(StartCeremony(ben), kYes);
+  EXPECT_EQ(StartCeremony(ada), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_NE(ListWeddings().at(0)->startsec, 0u);
   Leave(dora);
   auto rewards = [](Guest& guest) { return guest.Heard<CS_PacketRoomWeddingStaffRewardRes>().size(); };
   for (int i = 0; i < 2; ++i)
-    for (Guest* each : {&ada, &cleo}) Say<CS_PacketRoomWeddingStaffRewardReq>(*each);
+    for (Guest* each : {&ada, &cleo}) SendRequest<CS_PacketRoomWeddingStaffRewardReq>(*each);
   Seconds(5);
-  Say<CS_PacketRoomWeddingStaffRewardReq>(ben);
+  SendRequest<CS_PacketRoomWeddingStaffRewardReq>(ben);
   Seconds(5);
   EXPECT_EQ(rewards(ada), 1u);
   EXPECT_EQ(rewards(ben), 1u);
@@ -247,14 +247,14 @@ TEST_F(Weddings, EachWeddingRoleHasOneHolderAndOneReward) {
 }
 
 TEST_F(Weddings, ASeparationDuringTheCeremonyStillRewardsBoth) {
-  Open(ada);
-  Open(ben);
-  EXPECT_EQ(Marry(ada), kYes);
+  OpenGarden(ada);
+  OpenGarden(ben);
+  EXPECT_EQ(StartCeremony(ada), kYes);
   EXPECT_EQ((ben.Ask<CS_PacketCoupleBreakRes, CS_PacketCoupleBreakReq>()->res), kYes);
   for (Guest* each : {&ada, &ben}) EXPECT_EQ(each->Heard<CS_PacketRoomWeddingStaffRewardRes>().size(), 1u);
 }
 
-TEST(WeddingThanks, ArriveAfterAServerRestartDuringTheCeremony) {
+TEST(WeddingRewards, ArriveAfterAServerRestartDuringTheCeremony) {
   Time::Turn(0);
   const std::string file = Device::persistentPath + "/wedding.db";
   int ada = 0;
@@ -283,14 +283,14 @@ TEST_F(Weddings, RemarryingCostsMoreThanItsRewardsAreWorth) {
   const std::vector<Guest*> helpers{&cleo, &dora, &emil, &fay, &gus};
   auto accept = [](auto& request) { request.accept = true; };
   auto marry = [&] {
-    Open(ada);
-    Open(ben);
+    OpenGarden(ada);
+    OpenGarden(ben);
     for (int staff = static_cast<int>(STAFF_MC); Guest * helper : helpers) {
       Enter(*helper);
       Appoint(*helper, *helper, static_cast<WEDDING_STAFF>(staff++));
     }
-    EXPECT_EQ(Marry(ada), kYes);
-    Say<CS_PacketRoomWeddingStaffRewardReq>(ada);
+    EXPECT_EQ(StartCeremony(ada), kYes);
+    SendRequest<CS_PacketRoomWeddingStaffRewardReq>(ada);
     Seconds(5);
     for (Guest* each : {&cleo, &dora, &emil, &fay, &gus, &ada, &ben}) Leave(*each);
   };
@@ -326,15 +326,15 @@ TEST_F(Weddings, RemarryingCostsMoreThanItsRewardsAreWorth) {
 TEST_F(Weddings, InhabitantsCelebrateWeddingsRegularly) {
   server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
   for (int wedding = 0; wedding < 2; ++wedding) {
-    for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
-    ASSERT_EQ(Running().size(), 1u);
-    EXPECT_EQ(Running()[0]->startsec, 0u);
+    for (int seconds = 0; ListWeddings().empty() && seconds < 1200; seconds += 10) Seconds(10);
+    ASSERT_EQ(ListWeddings().size(), 1u);
+    EXPECT_EQ(ListWeddings()[0]->startsec, 0u);
     Seconds(100);
-    EXPECT_GE(Running()[0]->curuser, 3);
+    EXPECT_GE(ListWeddings()[0]->curuser, 3);
     Seconds(40);
-    EXPECT_NE(Running().at(0)->startsec, 0u);
+    EXPECT_NE(ListWeddings().at(0)->startsec, 0u);
     Seconds(240);
-    EXPECT_TRUE(Running().empty());
+    EXPECT_TRUE(ListWeddings().empty());
   }
 }
 
@@ -343,7 +343,7 @@ TEST_F(Weddings, InhabitantsGiveSeatsAndWeddingRolesToPlayers) {
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
   EXPECT_EQ(Enter(ben, ""), kYes);
   Seconds(60);
-  EXPECT_GE(Running().at(0)->curuser, 5) << "the town has come";
+  EXPECT_GE(ListWeddings().at(0)->curuser, 5) << "the town has come";
   const int seats = server.catalogue.Value("MARRIAGE_ROOM_NUM_N");
   std::deque<Guest> friends;
   auto takesPart = [&] {
@@ -363,14 +363,14 @@ TEST_F(Weddings, InhabitantsGiveSeatsAndWeddingRolesToPlayers) {
 
 TEST_F(Weddings, HelpersAtAnInhabitantsWeddingAreRewardedAtItsEnd) {
   server.Do([&] { server.FindPlayer(cleo.usersn)->channel = 1; });
-  for (int seconds = 0; Running().empty() && seconds < 1200; seconds += 10) Seconds(10);
-  number = Running().at(0)->roomno;
+  for (int seconds = 0; ListWeddings().empty() && seconds < 1200; seconds += 10) Seconds(10);
+  number = ListWeddings().at(0)->roomno;
   Seconds(15);  // until the bride, an inhabitant, has come
   EXPECT_EQ(Enter(cleo, ""), kYes);
   cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>();
   server.Do([&] { EXPECT_TRUE(Rooms::Find(server, number)->sessions[1]) << "she made way for a guest"; });
   EXPECT_EQ(Appoint(cleo, cleo, STAFF_MC), kYes);
-  for (int seconds = 0; Running().at(0)->startsec == 0 && seconds < 150; ++seconds) Seconds(1);
+  for (int seconds = 0; ListWeddings().at(0)->startsec == 0 && seconds < 150; ++seconds) Seconds(1);
   Seconds(70);
   EXPECT_TRUE(cleo.Heard<CS_PacketRoomWeddingStaffRewardRes>().empty());
   Seconds(15);
@@ -382,10 +382,10 @@ TEST_F(Weddings, TheGardenStaysOpenUntilTheCeremonyIsOver) {
     Time::Turn(seconds);
     server.Do([] {});
   };
-  Open(ada);
-  Open(ben);
+  OpenGarden(ada);
+  OpenGarden(ben);
   wait(kDay - 10);
-  EXPECT_EQ(Marry(ada), kYes);
+  EXPECT_EQ(StartCeremony(ada), kYes);
   wait(80);
   EXPECT_NE(SlotOf(ben), -1);
   wait(300);
@@ -397,38 +397,38 @@ TEST_F(Weddings, TheCeremonyContinuesWhenTheCoupleIsGone) {
   number = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(open)->roominfo->roomno;
   Enter(ben, "");
   Seconds(60);  // until inhabitants have come as guests
-  EXPECT_EQ(Marry(ada), kYes);
+  EXPECT_EQ(StartCeremony(ada), kYes);
   Leave(ada);
   ada.Heard<CS_PacketCoupleCreateRoomRes>();
-  Say<CS_PacketLeaveWordReq>(ada);
+  SendRequest<CS_PacketLeaveWordReq>(ada);
   EXPECT_TRUE(ada.Heard<CS_PacketCoupleCreateRoomRes>().empty());
   server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });
   Seconds(60);
-  EXPECT_TRUE(IsOpen());
+  EXPECT_TRUE(IsGardenOpen());
   Seconds(240);
-  EXPECT_FALSE(IsOpen());
+  EXPECT_FALSE(IsGardenOpen());
 }
 
 TEST_F(Weddings, TheCeremonyWaitsForADisconnectedCouple) {
-  Open(ada);
-  Open(ben);
-  EXPECT_EQ(Marry(ada), kYes);
+  OpenGarden(ada);
+  OpenGarden(ben);
+  EXPECT_EQ(StartCeremony(ada), kYes);
   server.Do([&] {
     for (Guest* each : {&ada, &ben}) server.Leave(*server.FindPlayer(each->usersn));
   });
   Seconds(Lobby::kPlaceIsKept - 1);
-  EXPECT_TRUE(IsOpen());
+  EXPECT_TRUE(IsGardenOpen());
   Seconds(2);
-  EXPECT_FALSE(IsOpen());
+  EXPECT_FALSE(IsGardenOpen());
 }
 
 TEST_F(Weddings, ASeparationClosesTheGarden) {
-  Open(ada);
+  OpenGarden(ada);
   Enter(cleo);
-  server.Do([&] { Couples::Part(server, couple); });
+  server.Do([&] { Couples::Separate(server, couple); });
   EXPECT_EQ(SlotOf(cleo), -1);
-  EXPECT_TRUE(Running().empty());
-  EXPECT_EQ(Open(ada), ERROR_START_WEDDING_NOT_STATUS);
+  EXPECT_TRUE(ListWeddings().empty());
+  EXPECT_EQ(OpenGarden(ada), ERROR_START_WEDDING_NOT_STATUS);
 }
 
 }  // namespace

@@ -29,16 +29,16 @@ std::int64_t Monday(int hours = 0) {  // a Monday in a week without a DST change
          std::int64_t{hours} * kHour * 1000;
 }
 
-std::ptrdiff_t RewardsOf(GameServer& server, int usersn) {
+std::ptrdiff_t CountRewardsOf(GameServer& server, int usersn) {
   const std::string title = server.catalogue.Text("server_battle");
   return std::ranges::count_if(server.store.Get<Kept::Mailbox>(usersn).letters,
                                [&](auto& letter) { return letter->head->titile == title; });
 }
 
 // Ada's guild signs up on a Monday; Ben belongs to it, Cleo to none.
-struct BattleWeek : BeginsOn, Hall {
+struct BattleWeek : StartDate, Hall {
   explicit BattleWeek(const std::string& database = {})
-      : BeginsOn({.year = 2026, .month = 6, .day = 1, .hour = 12}), Hall(database) {
+      : StartDate({.year = 2026, .month = 6, .day = 1, .hour = 12}), Hall(database) {
     server.Do([&] {
       ours = Guilds::Found(server, ada.usersn, "Roof Cats", "");
       Guilds::AddMember(server, ours, ben.usersn);
@@ -47,14 +47,14 @@ struct BattleWeek : BeginsOn, Hall {
     EXPECT_EQ(SignUp(ada), kFine);
     EXPECT_EQ(SignUp(ada), ERROR_GUILD_BATTLE_SIGN_ALREADY);
   }
-  void GoTo(int hours) {  // moves the clock to `hours` after Monday 0:00, and runs due jobs
+  void MoveClockTo(int hours) {  // moves the clock to `hours` after Monday 0:00, and runs due jobs
     Time::Turn(static_cast<double>(Monday(hours) - Time::Utc()) / 1000);
     for (int i = 0; i < 3; ++i) server.Do([] {});
   }
   ret_error_code SignUp(Guest& guest) {
     return guest.Ask<CS_PacketBattleSignRes, CS_PacketBattleSignReq>()->res;
   }
-  ret_error_code Choose(Guest& guest, std::vector<int> dancers) {
+  ret_error_code ChooseDancers(Guest& guest, std::vector<int> dancers) {
     return guest
         .Ask<CS_PacketBattleModifyMemberRes, CS_PacketBattleModifyMemberReq>(
             [&](auto& request) { request.usersn = dancers; })
@@ -62,13 +62,13 @@ struct BattleWeek : BeginsOn, Hall {
   }
   auto Songs(Guest& guest) { return guest.Ask<CS_PacketBattleSongInfoRes, CS_PacketBattleSongInfoReq>(); }
   auto Ranking() { return ada.Ask<CS_PacketBattleRankInfoRes, CS_PacketBattleRankInfoReq>()->guildinfo; }
-  ret_error_code Buy(Guest& guest, int song) {
+  ret_error_code BuyAttempt(Guest& guest, int song) {
     return guest
         .Ask<CS_PacketBattleBuyTimesRes, CS_PacketBattleBuyTimesReq>(
             [&](auto& request) { request.id = song; })
         ->res;
   }
-  ret_error_code Begin(Guest& guest, int song) {
+  ret_error_code BeginAttempt(Guest& guest, int song) {
     const auto dance = Songs(ada)->songinfo.at(static_cast<std::size_t>(song - 1));
     auto created = guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([&](auto& request) {
       request.roomname = "Battle";
@@ -84,23 +84,23 @@ struct BattleWeek : BeginsOn, Hall {
         ->res;
   }
   void Hit(Guest& guest, int times) {
-    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
+    SendRequest<CS_PacketGameInGameReq>(guest, [&](auto& request) {
       request.echo = std::make_shared<PacketInGameEcho>();
       request.echo->panding.assign(static_cast<std::size_t>(times), PANJUNG::PERFECT);
     });
   }
   // Dances a whole guild battle round with `hits` perfect hits.
   ret_error_code Dance(Guest& guest, int song, int hits = 20) {
-    const auto begun = Begin(guest, song);
+    const auto begun = BeginAttempt(guest, song);
     if (begun != kFine) return begun;
-    Say<CS_PacketGameSyncReq>(guest);
+    SendRequest<CS_PacketGameSyncReq>(guest);
     Hit(guest, hits);
-    Say<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
+    SendRequest<CS_PacketGameEndReq>(guest, [](auto& request) { request.score = 100; });
     Leave(guest);
     return kFine;
   }
   // Returns a recording as a client saves it, with the scores that the client claims.
-  static std::string Recording(int usersn, std::vector<std::pair<float, int>> scores) {
+  static std::string MakeRecording(int usersn, std::vector<std::pair<float, int>> scores) {
     DanceGameBaseRecord dance;
     for (auto [time, score] : scores) {
       auto& groups = dance.playerScores;
@@ -124,15 +124,15 @@ struct BattleWeek : BeginsOn, Hall {
         })
         ->res;
   }
-  auto Fetch(Guest& guest, int song, int usersn) {
+  auto FetchRecording(Guest& guest, int song, int usersn) {
     return guest.Ask<CS_PacketBattleReplayRes, CS_PacketBattleReplayReq>([&](auto& request) {
       request.id = song;
       request.playersn = usersn;
     });
   }
-  std::ptrdiff_t Rewards(Guest& guest) {
+  std::ptrdiff_t CountRewards(Guest& guest) {
     std::ptrdiff_t count = 0;
-    server.Do([&] { count = RewardsOf(server, guest.usersn); });
+    server.Do([&] { count = CountRewardsOf(server, guest.usersn); });
     return count;
   }
   int ours = 0;
@@ -199,14 +199,14 @@ TEST(GuildBattleRanking, KeepsTheBestRunOfEachPlayer) {
 }
 
 TEST_F(BattleWeek, WithoutALoadingReportAnAttemptCountsFromItsFirstHit) {
-  EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
-  GoTo(30);
-  EXPECT_EQ(Begin(ben, 1), kFine);
+  EXPECT_EQ(ChooseDancers(ada, {ben.usersn}), kFine);
+  MoveClockTo(30);
+  EXPECT_EQ(BeginAttempt(ben, 1), kFine);
   Seconds(26);  // the server stops waiting for loading players
   Hit(ben, 1);
-  Say<CS_PacketGameEndReq>(ben);  // Ben gives up the round
+  SendRequest<CS_PacketGameEndReq>(ben);  // Ben gives up the round
   Leave(ben);
-  EXPECT_NE(Begin(ben, 1), kFine);
+  EXPECT_NE(BeginAttempt(ben, 1), kFine);
 }
 
 TEST_F(BattleWeek, ALineUpSentWithinTheGracePeriodCounts) {
@@ -216,29 +216,29 @@ TEST_F(BattleWeek, ALineUpSentWithinTheGracePeriodCounts) {
     return begins;
   }();
   Time::SetUtc((begins + 2) * 1000);
-  EXPECT_EQ(Choose(ada, {ben.usersn}), kFine);
+  EXPECT_EQ(ChooseDancers(ada, {ben.usersn}), kFine);
   Time::SetUtc((begins + 20) * 1000);
-  EXPECT_EQ(Choose(ada, {ada.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
+  EXPECT_EQ(ChooseDancers(ada, {ada.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
 }
 
 TEST_F(BattleWeek, AChosenMemberDancesEachSongOnceAndIsRewardedOnce) {
   EXPECT_EQ(ben.Heard<CS_PacketBattleSignInfoRes>().size(), 1u) << "he sees at once that they take part";
   EXPECT_EQ(Songs(ben)->res, ERROR_GUILD_BATTLE_SONGINFO_NOTOPEN);
-  EXPECT_EQ(Choose(ben, {ben.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
-  EXPECT_EQ(Choose(ada, {ben.usersn, cleo.usersn}), kFine);
-  GoTo(30);
-  EXPECT_EQ(Choose(ada, {ada.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
+  EXPECT_EQ(ChooseDancers(ben, {ben.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
+  EXPECT_EQ(ChooseDancers(ada, {ben.usersn, cleo.usersn}), kFine);
+  MoveClockTo(30);
+  EXPECT_EQ(ChooseDancers(ada, {ada.usersn}), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOTIME);
   const auto songs = Songs(ben);
   ASSERT_EQ(songs->songinfo.size(), 4u);
   ASSERT_NE(songs->guildid, 0);
   EXPECT_EQ(Songs(cleo)->guildid, 0);
 
-  EXPECT_NE(Begin(ada, 1), kFine) << "she has not put herself into the line-up";
-  EXPECT_NE(Begin(cleo, 1), kFine);
+  EXPECT_NE(BeginAttempt(ada, 1), kFine) << "she has not put herself into the line-up";
+  EXPECT_NE(BeginAttempt(cleo, 1), kFine);
   Leave(ada);
   Leave(cleo);
-  EXPECT_EQ(Begin(ben, 1), kFine);
-  Say<CS_PacketGameEndReq>(ben);
+  EXPECT_EQ(BeginAttempt(ben, 1), kFine);
+  SendRequest<CS_PacketGameEndReq>(ben);
   Leave(ben);
   EXPECT_EQ(Dance(ben, 1), kFine) << "a song that did not load has cost nothing";
   EXPECT_EQ(ada.Heard<CS_PacketBattleSongInfoRes>().size(), 1u) << "she sees his points at once";
@@ -246,11 +246,11 @@ TEST_F(BattleWeek, AChosenMemberDancesEachSongOnceAndIsRewardedOnce) {
   EXPECT_EQ((ben.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res), ERROR_GUILD_QUIT_BATTLE);
 
   server.Do([&] { Players::Base(server, ben.usersn).mcash = 30; });
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(Buy(ben, 1), kFine);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(BuyAttempt(ben, 1), kFine);
   server.Do([&] { EXPECT_EQ(Players::Base(server, ben.usersn).mcash, 10) << "he has one, and asks twice"; });
   EXPECT_EQ(Dance(ben, 1, 30), kFine);
   server.Do([&] { Players::Base(server, ben.usersn).mcash = 10; });  // removes diamonds won in the round
-  EXPECT_EQ(Buy(ben, 1), ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
+  EXPECT_EQ(BuyAttempt(ben, 1), ERROR_GUILD_BATTLE_BUY_TIMES_NOMONEY);
   for (int song : {2, 3}) EXPECT_EQ(Dance(ben, song), kFine);
   EXPECT_NE(Dance(ben, 4), kFine) << "three songs each";
   constexpr int kNameCard = 100030;
@@ -259,25 +259,25 @@ TEST_F(BattleWeek, AChosenMemberDancesEachSongOnceAndIsRewardedOnce) {
   const auto after = Songs(ada);
   for (auto& run : after->usersonginfo) EXPECT_NE(run->nick, "Ben");
 
-  GoTo(83);  // the battle's review phase
-  EXPECT_EQ(Begin(ben, 2), ERROR_CREATE_ROOM_NOT_BATTLETIME);
-  EXPECT_EQ(Rewards(ben), 0);
-  GoTo(85);
-  EXPECT_EQ(Rewards(ben), 1);
-  EXPECT_EQ(Rewards(ada), 0);
+  MoveClockTo(83);  // the battle's review phase
+  EXPECT_EQ(BeginAttempt(ben, 2), ERROR_CREATE_ROOM_NOT_BATTLETIME);
+  EXPECT_EQ(CountRewards(ben), 0);
+  MoveClockTo(85);
+  EXPECT_EQ(CountRewards(ben), 1);
+  EXPECT_EQ(CountRewards(ada), 0);
   EXPECT_FALSE(Ranking().empty()) << "of the last one, until the next begins";
   EXPECT_EQ(SignUp(ada), kFine);
-  GoTo(24 * 7 + 1);
-  EXPECT_EQ(Rewards(ben), 1) << "he has not danced in the second one";
+  MoveClockTo(24 * 7 + 1);
+  EXPECT_EQ(CountRewards(ben), 1) << "he has not danced in the second one";
 }
 
 TEST_F(BattleWeek, AMemberExpelledDuringLoadingStillScoresForTheOldGuild) {
-  GoTo(30);
-  ASSERT_EQ(Begin(ben, 1), kFine);
+  MoveClockTo(30);
+  ASSERT_EQ(BeginAttempt(ben, 1), kFine);
   server.Do([&] { Guilds::Expel(server, ben.usersn); });
-  Say<CS_PacketGameSyncReq>(ben);
+  SendRequest<CS_PacketGameSyncReq>(ben);
   Hit(ben, 20);
-  Say<CS_PacketGameEndReq>(ben);
+  SendRequest<CS_PacketGameEndReq>(ben);
   Leave(ben);
   server.Do([&] { EXPECT_EQ(Battles::Current(server).runs.back()->guildid, ours); });
 }
@@ -285,7 +285,7 @@ TEST_F(BattleWeek, AMemberExpelledDuringLoadingStillScoresForTheOldGuild) {
 TEST_F(BattleWeek, AGuildMeetsAllRivalsBeforeARematch) {
   std::map<int, int> rivals;  // sign-up time of a battle -> rival guild
   for (int hour = 12; hour < 4 * 7 * 24; hour += 6) {
-    GoTo(hour);
+    MoveClockTo(hour);
     SignUp(ada);
     server.Do([&] {
       auto& battle = Battles::Current(server);
@@ -311,7 +311,7 @@ TEST_F(BattleWeek, AClosedGuildGetsNoRival) {
   server.Do([&] { other = Guilds::Found(server, cleo.usersn, "One Night", ""); });
   EXPECT_EQ(SignUp(cleo), kFine);
   EXPECT_EQ((cleo.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res), kFine);
-  GoTo(30);
+  MoveClockTo(30);
   server.Do([&] {
     auto& battle = Battles::Current(server);
     EXPECT_FALSE(Battles::Find(battle, other));
@@ -329,7 +329,7 @@ TEST_F(BattleWeek, RecentlyActiveMembersDanceBeforeAbsentOnes) {
       server.Leave(*server.FindPlayer(visitor.usersn));
     });
   }
-  GoTo(90);
+  MoveClockTo(90);
   server.Do([&] { Guilds::AddMember(server, ours, cleo.usersn); });
   EXPECT_EQ(SignUp(ada), kFine);
   server.Do([&] { EXPECT_TRUE(Battles::IsChosen(server, Battles::Current(server), cleo.usersn)); });
@@ -346,7 +346,7 @@ TEST_F(BattleWeek, InAnInhabitantsGuildANewcomerReplacesAnAbsentDancer) {
       server.Leave(*server.FindPlayer(visitor.usersn));
     });
   }
-  GoTo(4 * 7 * 24 + 12);
+  MoveClockTo(4 * 7 * 24 + 12);
   auto isChosen = [&] {
     bool is = false;
     server.Do([&] {
@@ -364,7 +364,7 @@ TEST_F(BattleWeek, InAnInhabitantsGuildANewcomerReplacesAnAbsentDancer) {
 
 // With an odd number of guilds, three fight in a ring: our rival's own rival is another guild.
 TEST_F(BattleWeek, AGuildThatBeatsItsOwnRivalGetsTheWinnersReward) {
-  GoTo(30);
+  MoveClockTo(30);
   server.Do([&] {
     auto& battle = Battles::Current(server);
     auto& rival = *Battles::Find(battle, Battles::Find(battle, ours)->rival);
@@ -378,7 +378,7 @@ TEST_F(BattleWeek, AGuildThatBeatsItsOwnRivalGetsTheWinnersReward) {
       run.iscomplete = true;
     }
   });
-  GoTo(85);
+  MoveClockTo(85);
   server.Do([&] {
     const auto& letters = server.store.Get<Kept::Mailbox>(ben.usersn).letters;
     const int reward = server.catalogue.Value("FAMILY_MATCH_SENIOR_GIFT");
@@ -388,39 +388,39 @@ TEST_F(BattleWeek, AGuildThatBeatsItsOwnRivalGetsTheWinnersReward) {
 }
 
 TEST_F(BattleWeek, OnlyRecordingsMatchingTheScoreAreShared) {
-  GoTo(30);
+  MoveClockTo(30);
   ASSERT_EQ(Dance(ben, 1), kFine);
   int score = 0;
   const auto songs = Songs(ada);
   for (auto& run : songs->usersonginfo)
     if (run->usersn == ben.usersn) score = run->score;
   ASSERT_GT(score, 0);
-  EXPECT_EQ(Fetch(ada, 1, ben.usersn)->res, ERROR_OPERATE_FAILED) << "it has not come yet";
+  EXPECT_EQ(FetchRecording(ada, 1, ben.usersn)->res, ERROR_OPERATE_FAILED) << "it has not come yet";
   int lines = 0;
   WatchLog([&](LogLevel, std::string_view line) { lines += line.starts_with("The recording of"); });
   for (int i = 0; i < 40; ++i) EXPECT_NE(Send(ben, 1, "no archive"), kFine);
   WatchLog(nullptr);
   EXPECT_LE(lines, 10) << "he fills the log";
   EXPECT_NE(Send(ben, 1, Lzma::Pack(std::string(1 << 22, 'x'))), kFine);
-  EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{1, score + 1}})), kFine);
-  EXPECT_NE(Send(ben, 1, Recording(ben.usersn, {{9, 1}, {NAN, score}})), kFine);
+  EXPECT_NE(Send(ben, 1, MakeRecording(ben.usersn, {{1, score + 1}})), kFine);
+  EXPECT_NE(Send(ben, 1, MakeRecording(ben.usersn, {{9, 1}, {NAN, score}})), kFine);
   std::vector<std::pair<float, int>> noise(20000);
   std::minstd_rand random;
   for (auto& [time, value] : noise) value = -static_cast<int>(random());
-  EXPECT_NE(Send(ben, 1, Recording(ben.usersn, noise)), kFine) << "no message could bring it to anybody";
-  EXPECT_NE(Send(ben, 2, Recording(ben.usersn, {})), kFine) << "he has not danced it";
-  EXPECT_EQ(Send(ben, 1, Recording(ben.usersn, {{1, 10}, {60, score}})), kFine);
+  EXPECT_NE(Send(ben, 1, MakeRecording(ben.usersn, noise)), kFine) << "no message could bring it to anybody";
+  EXPECT_NE(Send(ben, 2, MakeRecording(ben.usersn, {})), kFine) << "he has not danced it";
+  EXPECT_EQ(Send(ben, 1, MakeRecording(ben.usersn, {{1, 10}, {60, score}})), kFine);
   EXPECT_EQ(Send(ben, 1, "again"), kFine);
-  EXPECT_EQ(Fetch(ada, 1, ben.usersn)->res, kFine);
-  EXPECT_EQ(Fetch(cleo, 1, ben.usersn)->res, ERROR_OPERATE_FAILED);
+  EXPECT_EQ(FetchRecording(ada, 1, ben.usersn)->res, kFine);
+  EXPECT_EQ(FetchRecording(cleo, 1, ben.usersn)->res, ERROR_OPERATE_FAILED);
 }
 
 }  // namespace
 
-struct BattleOnFile : BattleWeek {
-  BattleOnFile() : BattleWeek(Device::persistentPath + "/tries.db") {}
+struct StoredBattle : BattleWeek {
+  StoredBattle() : BattleWeek(Device::persistentPath + "/tries.db") {}
   // Counts Ben's battle rounds that would remain if the server were killed now.
-  std::ptrdiff_t Tries() {
+  std::ptrdiff_t CountStoredAttempts() {
     const std::string killed = Device::persistentPath + "/killed.db";
     for (auto* part : {"", "-wal"}) {
       std::filesystem::remove(killed + part);
@@ -435,16 +435,16 @@ struct BattleOnFile : BattleWeek {
   }
 };
 
-TEST_F(BattleOnFile, AnAttemptCutByAServerShutdownDoesNotCount) {
-  GoTo(30);
-  EXPECT_EQ(Begin(ben, 1), kFine);
-  Say<CS_PacketGameSyncReq>(ben);
+TEST_F(StoredBattle, AnAttemptCutByAServerShutdownDoesNotCount) {
+  MoveClockTo(30);
+  EXPECT_EQ(BeginAttempt(ben, 1), kFine);
+  SendRequest<CS_PacketGameSyncReq>(ben);
   Hit(ben, 5);
-  EXPECT_EQ(Tries(), 0);
+  EXPECT_EQ(CountStoredAttempts(), 0);
   server.Do([&] { server.Leave(*server.FindPlayer(ben.usersn)); });  // a clean shutdown does the same
-  EXPECT_EQ(Tries(), 0);
+  EXPECT_EQ(CountStoredAttempts(), 0);
   Seconds(400);
-  EXPECT_EQ(Tries(), 1) << "he has not come back";
+  EXPECT_EQ(CountStoredAttempts(), 1) << "he has not come back";
 }
 
 // A server that was off for weeks still pays the battle's rewards, once.
@@ -460,7 +460,7 @@ TEST(GuildBattleAfterAPause, IsEndedAndPaidOnce) {
     server.Do([&] {
       auto& battle = Battles::Current(server);
       if (!dancer) dancer = battle.runs.at(0)->usersn;
-      EXPECT_EQ(RewardsOf(server, dancer), rewards);
+      EXPECT_EQ(CountRewardsOf(server, dancer), rewards);
     });
   }
 }

@@ -59,15 +59,15 @@ struct GuildHall : Hall {
         ->res;
   }
   ret_error_code Quit(Guest& guest) { return guest.Ask<CS_PacketGuildQuitRes, CS_PacketGuildQuitReq>()->res; }
-  auto Mine(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
+  auto OwnGuild(Guest& guest) { return guest.Ask<CS_PacketGuildMyInfoRes, CS_PacketGuildMyInfoReq>(); }
   std::size_t FoundGuildAndCountApplicants(Guest& head) {
     server.Do([&] { Players::Base(server, head.usersn).mcash = 1000; });
     Found(head, Format("Ours{0}", head.usersn));
     Seconds(20);
-    return Mine(head)->appuser.size();
+    return OwnGuild(head)->appuser.size();
   }
   template <class Reply, class Request>
-  ret_error_code Try(Guest& guest, void (*fill)(Request&)) {
+  ret_error_code AskForResult(Guest& guest, void (*fill)(Request&)) {
     return guest.Ask<Reply, Request>(fill)->res;
   }
   void AddMember(Guest& guest, int guild) {
@@ -93,8 +93,8 @@ TEST_F(GuildHall, APlayerJoinsOnlyOneGuildDespiteCrossingRequests) {
   EXPECT_EQ(Accept(cleo, cleo), ERROR_GUILD_ACP_NO_DUTY);
   EXPECT_EQ(Accept(ben, cleo), kFine);
   EXPECT_EQ(Accept(ada, cleo), ERROR_GUILD_ACP_NO_APP);
-  EXPECT_EQ(Mine(cleo)->guildinfo->guildid, theirs);
-  EXPECT_TRUE(Mine(ada)->appuser.empty());
+  EXPECT_EQ(OwnGuild(cleo)->guildinfo->guildid, theirs);
+  EXPECT_TRUE(OwnGuild(ada)->appuser.empty());
   EXPECT_EQ(Apply(cleo, ours, true), ERROR_GUILD_APP_ALREADY);
 }
 
@@ -117,12 +117,12 @@ TEST_F(GuildHall, MembersAreNotifiedOfJoinsAndDepartures) {
 TEST_F(GuildHall, OnlyInvitedPlayersJoinWithoutApproval) {
   const int ours = Found(ada, "Ours");
   EXPECT_EQ(Apply(ben, ours, true), kFine);
-  EXPECT_FALSE(Mine(ben)->guildinfo) << "he only said that he was";
+  EXPECT_FALSE(OwnGuild(ben)->guildinfo) << "he only said that he was";
   auto invite = [&](auto& request) { request.targetsn = cleo.usersn; };
   EXPECT_EQ((ada.Ask<CS_PacketGuildInviteRes, CS_PacketGuildInviteReq>(invite)->res), kFine);
   EXPECT_EQ(cleo.Heard<CS_PacketGuildInviteRes>().at(0)->guildid, ours);
   EXPECT_EQ(Apply(cleo, ours, true), kFine);
-  EXPECT_TRUE(Mine(cleo)->guildinfo);
+  EXPECT_TRUE(OwnGuild(cleo)->guildinfo);
 }
 
 TEST_F(GuildHall, ApplicantsJoinWhenTheGuildOpensToAll) {
@@ -130,10 +130,10 @@ TEST_F(GuildHall, ApplicantsJoinWhenTheGuildOpensToAll) {
   server.Do([&] { Guilds::Find(server, owls)->room = 2; });
   for (Guest* guest : {&ben, &cleo}) EXPECT_EQ(Apply(*guest, owls), kFine);
   ada.Send<CS_PacketGuildModifyNeedAcpReq>([](auto& request) { request.needacp = false; });
-  EXPECT_TRUE(Mine(ben)->guildinfo);
-  EXPECT_FALSE(Mine(cleo)->guildinfo) << "there is room for one";
+  EXPECT_TRUE(OwnGuild(ben)->guildinfo);
+  EXPECT_FALSE(OwnGuild(cleo)->guildinfo) << "there is room for one";
   EXPECT_EQ(Quit(ben), kFine);
-  EXPECT_TRUE(Mine(cleo)->guildinfo);
+  EXPECT_TRUE(OwnGuild(cleo)->guildinfo);
 }
 
 TEST_F(GuildHall, AnUnansweredApplicationExpiresWithALetter) {
@@ -177,7 +177,7 @@ TEST_F(GuildHall, CrowdsOfApplicantsDoNotPushOutOthers) {
     ASSERT_EQ(Apply(stranger, ours), kFine);
   }
   EXPECT_EQ(Apply(cleo, ours), kFine);
-  EXPECT_EQ(Mine(ada)->appuser.size(), 50u);
+  EXPECT_EQ(OwnGuild(ada)->appuser.size(), 50u);
   EXPECT_EQ(Accept(ada, ben), kFine);
   EXPECT_EQ(Accept(ada, cleo), kFine);
   EXPECT_EQ(Accept(ada, dora), kFine) << "a crowd pushes out its own";
@@ -239,7 +239,7 @@ TEST_F(GuildHall, ABlockedMemberNeverSeesTheBlockerOnline) {
   for (auto* guest : {&ben, &cleo}) AddMember(*guest, ours);
   ada.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   auto seesAda = [&](Guest& guest) {
-    auto members = Mine(guest)->memberlist;
+    auto members = OwnGuild(guest)->memberlist;
     return (*std::ranges::find(members, ada.usersn, &GuildMemberInfo::usersn))->isonline;
   };
   EXPECT_TRUE(seesAda(cleo));
@@ -261,8 +261,8 @@ TEST_F(GuildHall, AGuildHasOneHeadAndRanksLimitAppointments) {
 
   EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_SHAIKH), kFine);
   EXPECT_EQ(Appoint(ada, ben, GUILD_DUTY_NORMAL), ERROR_GUILD_APPOINTMENT_NO_DUTY);
-  EXPECT_EQ(Mine(ada)->duty, GUILD_DUTY_CP);
-  EXPECT_EQ(Mine(ada)->guildinfo->shaikhnick, "Ben");
+  EXPECT_EQ(OwnGuild(ada)->duty, GUILD_DUTY_CP);
+  EXPECT_EQ(OwnGuild(ada)->guildinfo->shaikhnick, "Ben");
   EXPECT_EQ(Expel(ben, ada), kFine);
   EXPECT_EQ(Expel(ben, cleo), kFine);
   EXPECT_EQ(Quit(ben), kFine);
@@ -289,24 +289,24 @@ TEST_F(GuildHall, DonationsRaiseTheGuildLevelAndPayForItsRoom) {
   };
   EXPECT_EQ(give(), kFine);
   EXPECT_EQ(give(), kFine);
-  EXPECT_EQ(Mine(ada)->guildinfo->level, 2);
-  EXPECT_EQ(Mine(ben)->memberlist.at(1)->contribute_here, 910);
+  EXPECT_EQ(OwnGuild(ada)->guildinfo->level, 2);
+  EXPECT_EQ(OwnGuild(ben)->memberlist.at(1)->contribute_here, 910);
   EXPECT_EQ(enlarge(ada), kFine);
   EXPECT_EQ(enlarge(ada), ERROR_GUILD_ENLARGE_LIMIT);
-  EXPECT_EQ(Mine(ada)->guildinfo->maxuser, 35);
-  EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 810);
+  EXPECT_EQ(OwnGuild(ada)->guildinfo->maxuser, 35);
+  EXPECT_EQ(OwnGuild(ada)->guildinfo->point_canuse, 810);
 }
 
 TEST_F(GuildHall, GuildSettingsNeedTheRightDuty) {
   AddMember(ben, Found(ada, "Ours"));
   auto tryAll = [&](Guest& guest) {
-    return std::vector{Try<CS_PacketGuildSettingRes, CS_PacketGuildSettingReq>(
+    return std::vector{AskForResult<CS_PacketGuildSettingRes, CS_PacketGuildSettingReq>(
                            guest, [](auto& request) { request.notice = "Hello"; }),
-                       Try<CS_PacketGuildModifyNeedAcpRes, CS_PacketGuildModifyNeedAcpReq>(
+                       AskForResult<CS_PacketGuildModifyNeedAcpRes, CS_PacketGuildModifyNeedAcpReq>(
                            guest, [](auto& request) { request.needacp = false; }),
-                       Try<CS_PacketGuildModifyNameRes, CS_PacketGuildModifyNameReq>(
+                       AskForResult<CS_PacketGuildModifyNameRes, CS_PacketGuildModifyNameReq>(
                            guest, [](auto& request) { request.name = "Mine"; }),
-                       Try<CS_PacketGuildModifyIconRes, CS_PacketGuildModifyIconReq>(
+                       AskForResult<CS_PacketGuildModifyIconRes, CS_PacketGuildModifyIconReq>(
                            guest, [](auto& request) { request.icon = 1001; })};
   };
   const auto no = ERROR_GUILD_MODIFY_NO_DUTY;
@@ -315,7 +315,7 @@ TEST_F(GuildHall, GuildSettingsNeedTheRightDuty) {
   EXPECT_EQ(tryAll(ben), (std::vector{kFine, no, no, no}));
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100); });
   EXPECT_EQ(tryAll(ada), (std::vector{kFine, kFine, kFine, kFine}));
-  EXPECT_EQ(Mine(ada)->guildinfo->name, "Mine");
+  EXPECT_EQ(OwnGuild(ada)->guildinfo->name, "Mine");
 }
 
 TEST_F(GuildHall, AGuildBadgeIsUnlockedLevelByLevel) {
@@ -340,8 +340,8 @@ TEST_F(GuildHall, AGuildBadgeIsUnlockedLevelByLevel) {
   EXPECT_EQ(unlock(2001), kFine);
   EXPECT_EQ(unlock(2001), ERROR_GUILD_MODIFY_INVALID_PARA) << "paid twice";
   EXPECT_EQ(unlock(2002), kFine);
-  EXPECT_EQ(Mine(ada)->icon, (std::vector{1001, 2002}));
-  EXPECT_EQ(Mine(ada)->guildinfo->point_canuse, 100);
+  EXPECT_EQ(OwnGuild(ada)->icon, (std::vector{1001, 2002}));
+  EXPECT_EQ(OwnGuild(ada)->guildinfo->point_canuse, 100);
 }
 
 TEST_F(GuildHall, GuildChatReachesOnlyMembers) {
@@ -389,7 +389,7 @@ TEST_F(GuildHall, InhabitantsApplyToTheHundredthNewGuildLikeTheFirst) {
     auto& visitor = visitors.emplace_back(server, Format("Visitor{0}", evening));
     EXPECT_EQ(FoundGuildAndCountApplicants(visitor), 3u) << evening;
     if (evening % 2)
-      for (auto& one : std::vector(Mine(visitor)->appuser))
+      for (auto& one : std::vector(OwnGuild(visitor)->appuser))
         visitor.Send<CS_PacketGuildAcpReq>(
             [&](auto& request) { request.targetsn = one->usersn, request.acp = true; });
     server.Do([&] { server.Leave(*server.FindPlayer(visitor.usersn)); });
@@ -421,7 +421,7 @@ TEST_F(GuildHall, AbsentMembersOfAnInhabitantsGuildMakeRoom) {
   Time::Turn(30 * kDay);
   EXPECT_EQ(Apply(ben, guilds[0]->guildid), kFine);
   Seconds(6);
-  EXPECT_EQ(Mine(ben)->guildinfo->guildid, guilds[0]->guildid);
+  EXPECT_EQ(OwnGuild(ben)->guildinfo->guildid, guilds[0]->guildid);
   server.Do([&] {
     EXPECT_EQ(Guilds::Of(server, visitors[0].usersn), 0);
     EXPECT_NE(Guilds::Of(server, visitors[1].usersn), 0);
@@ -439,24 +439,24 @@ TEST_F(GuildHall, AnApplicantToAFullGuildJoinsWhenSomebodyLeaves) {
   EXPECT_EQ(Apply(ben, bells), kFine);
   EXPECT_EQ(Apply(cleo, bells), kFine);
   Seconds(6);
-  const bool isBen = Mine(ben)->guildinfo != nullptr;
+  const bool isBen = OwnGuild(ben)->guildinfo != nullptr;
   Guest &first = isBen ? ben : cleo, &second = isBen ? cleo : ben;
-  EXPECT_FALSE(Mine(second)->guildinfo);
+  EXPECT_FALSE(OwnGuild(second)->guildinfo);
   EXPECT_EQ(Quit(first), kFine);
   Seconds(6);
-  EXPECT_TRUE(Mine(second)->guildinfo);
+  EXPECT_TRUE(OwnGuild(second)->guildinfo);
 }
 
 TEST_F(GuildHall, InhabitantsApplyToNewGuildsAndAcceptNewcomers) {
   Found(ada, "Ours");
   Seconds(20);
-  EXPECT_EQ(Mine(ada)->appuser.size(), 3u);
+  EXPECT_EQ(OwnGuild(ada)->appuser.size(), 3u);
   auto guilds = ben.Ask<CS_PacketGuildListRes, CS_PacketGuildListReq>()->guildinfo;
   auto closed = std::ranges::find(guilds, "Night Bells", &GuildLiteInfo::name);
   ASSERT_NE(closed, guilds.end());
   EXPECT_EQ(Apply(ben, (*closed)->guildid), kFine);
   Seconds(6);
-  EXPECT_EQ(Mine(ben)->guildinfo->name, "Night Bells");
+  EXPECT_EQ(OwnGuild(ben)->guildinfo->name, "Night Bells");
 }
 
 }  // namespace

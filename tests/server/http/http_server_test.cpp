@@ -120,7 +120,8 @@ constexpr double kSoon = 10;
 
 std::string RequestFor(const std::string& page) { return "GET /" + page + " HTTP/1.1\r\nHost: town\r\n\r\n"; }
 
-int Call(int port, const std::string& request) {  // sends `request` from another address; returns the socket
+int ConnectAndSend(int port,
+                   const std::string& request) {  // sends `request` from another address; returns the socket
   const int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   const sockaddr_in here{AF_INET, 0, {inet_addr(kElsewhere)}};
   const sockaddr_in there{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}};
@@ -130,7 +131,7 @@ int Call(int port, const std::string& request) {  // sends `request` from anothe
   return line;
 }
 
-void AllowManyLines() {
+void AllowManyConnections() {
   rlimit files{};
   getrlimit(RLIMIT_NOFILE, &files);
   files.rlim_cur = files.rlim_max;
@@ -142,8 +143,8 @@ void AllowManyLines() {
 class Strangers {
  public:
   Strangers(int port, const std::string& request) {
-    AllowManyLines();
-    for (int i = 0; i < kLines; ++i) lines.push_back(Call(port, request));
+    AllowManyConnections();
+    for (int i = 0; i < kLines; ++i) lines.push_back(ConnectAndSend(port, request));
     asking = std::jthread([this, port, request](const std::stop_token& end) {
       std::array<char, 4096> some;
       for (; !end.stop_requested(); std::this_thread::sleep_for(kTurn))
@@ -152,7 +153,7 @@ class Strangers {
           if (got == std::ssize(some) || (got < 0 && errno == EAGAIN)) continue;
           if (got > 0 && send(line, request.data(), request.size(), MSG_NOSIGNAL) > 0) continue;
           close(line);
-          line = Call(port, request);
+          line = ConnectAndSend(port, request);
         }
     });
   }
@@ -196,7 +197,7 @@ TEST_F(CrowdedServer, EndlessRequestsBlockNeitherOthersNorShutdown) {
 }
 
 TEST_F(CrowdedServer, ASlowDownloadFinishesDespiteACrowd) {
-  const int line = Call(server->Port(), RequestFor("large"));
+  const int line = ConnectAndSend(server->Port(), RequestFor("large"));
   Strangers strangers(server->Port(), RequestFor("small"));
   std::vector<char> some(10'000);
   std::size_t got = 0;
@@ -220,7 +221,7 @@ TEST_F(CrowdedServer, EndlessUploadsLeaveRoomForOthers) {
     std::array<int, 33> lines{};
     {
       std::vector<std::jthread> strangers;
-      for (int& line : lines) strangers.emplace_back([&] { line = Call(server->Port(), form); });
+      for (int& line : lines) strangers.emplace_back([&] { line = ConnectAndSend(server->Port(), form); });
     }
     // Strangers without a valid ticket do not even block players at their own address.
     const auto reply =
@@ -236,7 +237,7 @@ TEST_F(CrowdedServer, ACallerIsServedWhenNoFurtherThreadCanStart) {
   pthread_attr_init(&huge);
   pthread_attr_setstacksize(&huge, std::size_t{1} << 47);
   pthread_setattr_default_np(&huge);
-  const int line = Call(server->Port(), RequestFor("large"));
+  const int line = ConnectAndSend(server->Port(), RequestFor("large"));
   recv(line, std::array<char, 1>().data(), 1, 0);  // the caller never reads the rest
   EXPECT_LT(SecondsToGet(), 8) << "less patience with him than while nobody waits";
   pthread_setattr_default_np(&usual);
@@ -246,7 +247,7 @@ TEST_F(CrowdedServer, ACallerIsServedWhenNoFurtherThreadCanStart) {
 // All callers share one address. Some send an endless request byte by byte, the others send nothing.
 TEST(HttpServer, SlowAndSilentConnectionsDoNotBlockOthers) {
   constexpr int kCallers = 1000;
-  AllowManyLines();
+  AllowManyConnections();
   HttpServer server;
   server.Answers("/ask", [](auto&) { return HttpServer::Answer{"yes"}; });
   sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(server.Port()))};

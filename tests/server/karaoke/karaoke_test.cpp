@@ -21,7 +21,7 @@ namespace {
 struct KaraokeRules : Hall {
   static constexpr int kOtherSong = 20023, kLines = 16;
 
-  void Open(ROOMKIND kind) {
+  void OpenKaraokeRoom(ROOMKIND kind) {
     auto answer = ada.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>([&](auto& request) {
       request.roomname = "Ours";
       request.passwd = kPassword;
@@ -34,13 +34,15 @@ struct KaraokeRules : Hall {
   void Queue(Guest& guest, int song) {
     guest.Send<CS_PacketRoomSelectSongReq>([&](auto& request) { request.song = song; });
   }
-  std::vector<int> Songs() { return cleo.Ask<CS_PacketRoomSonglistRes, CS_PacketRoomSonglistReq>()->musicid; }
-  void Rate(Guest& guest, int lines) {
+  std::vector<int> ListQueue() {
+    return cleo.Ask<CS_PacketRoomSonglistRes, CS_PacketRoomSonglistReq>()->musicid;
+  }
+  void ReportPerfectLines(Guest& guest, int lines) {
     guest.Send<CS_PacketGameInGameReq>([&](auto& request) {
       (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(lines, PANJUNG::PERFECT);
     });
   }
-  void End(Guest& guest, int score = 100) {
+  void EndSong(Guest& guest, int score = 100) {
     guest.Send<CS_PacketGameEndReq>([&](auto& request) { request.score = score; });
   }
   ret_error_code Request(Guest& guest, int song) {
@@ -64,20 +66,20 @@ struct KaraokeRules : Hall {
 }  // namespace
 
 TEST_F(KaraokeRules, OnlyTheFirstInTheQueueSingsAndScores) {
-  Open(ROOMKIND::ROOMKIND_KTV);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
   Queue(ben, kOtherSong);
   Queue(cleo, 4711);
   Queue(ada, kOtherSong);
   Queue(ben, kSong);
   cleo.Send<CS_PacketRoomDeleteSongReq>([&](auto& request) { request.usersn = ben.usersn; });
-  EXPECT_EQ(Songs(), (std::vector{kSong, kOtherSong}));
+  EXPECT_EQ(ListQueue(), (std::vector{kSong, kOtherSong}));
   EXPECT_NE(Start(ada), ERROR_NONE);
   EXPECT_EQ(Start(ben), ERROR_NONE);
 
-  Rate(ada, 3);
-  End(ada);
-  Rate(ben, 10 * kLines);
-  for (Guest* guest : {&ada, &ben}) Rate(*guest, 0);  // asks for the ratings
+  ReportPerfectLines(ada, 3);
+  EndSong(ada);
+  ReportPerfectLines(ben, 10 * kLines);
+  for (Guest* guest : {&ada, &ben}) ReportPerfectLines(*guest, 0);  // asks for the ratings
   EXPECT_EQ((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
   EXPECT_NE((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
   EXPECT_NE((ben.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
@@ -87,12 +89,12 @@ TEST_F(KaraokeRules, OnlyTheFirstInTheQueueSingsAndScores) {
   ben.Send<CS_PacketSetSongReq>(
       [](auto& request) { (request.song_info = std::make_shared<PacketSongInfo>())->sound_effect = 2; });
   EXPECT_EQ((cleo.Ask<CS_PacketSetSongReq, CS_PacketSetSongRes>()->song_info->sound_effect), 2);
-  End(ben);
+  EndSong(ben);
   auto record = cleo.Heard<CS_PacketGameEndRes>().at(0)->record.at(0);
   EXPECT_EQ((std::array{record->usersn, record->score, record->star_num, record->praise}),
             (std::array{ben.usersn, kLines * 1000, 3, 1}));
   EXPECT_EQ(ben.Heard<CS_PacketStarInfoRes>().size(), 1u);
-  EXPECT_EQ(Songs(), std::vector{kOtherSong});
+  EXPECT_EQ(ListQueue(), std::vector{kOtherSong});
 }
 
 TEST_F(KaraokeRules, NewSongsAreMarkedAlikeForSingingAndDancing) {
@@ -118,9 +120,9 @@ TEST_F(KaraokeRules, PresentsWaitUntilTheSongHasEnded) {
     Queue(ada, kSong);
     ASSERT_EQ(Start(ada), ERROR_NONE);
     ada.Heard<CS_PacketItemSendPresentRes>();
-    for (int line = 0; line < kLines; ++line) Rate(ada, 1), Seconds(kLength / kLines);
+    for (int line = 0; line < kLines; ++line) ReportPerfectLines(ada, 1), Seconds(kLength / kLines);
     EXPECT_TRUE(ada.Heard<CS_PacketItemSendPresentRes>().empty());
-    End(ada);
+    EndSong(ada);
     Seconds(1);
     behind += ada.Heard<CS_PacketItemSendPresentRes>().size();
   }
@@ -128,7 +130,7 @@ TEST_F(KaraokeRules, PresentsWaitUntilTheSongHasEnded) {
 }
 
 TEST_F(KaraokeRules, SongCommentsOfABlockedPlayerAreNotDelivered) {
-  Open(ROOMKIND::ROOMKIND_KTV);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
   Queue(ben, kSong);
   EXPECT_EQ(Start(ben), ERROR_NONE);
   cleo.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
@@ -146,7 +148,7 @@ TEST_F(KaraokeRules, ALateRequestIsRefusedWithAReason) {
     auto second = [](auto& request) { request.pos = static_cast<EPOS>(1); };
     return guest.Ask<CS_PacketRoomSetPosRes, CS_PacketRoomSetPosReq>(second)->res;
   };
-  Open(ROOMKIND::ROOMKIND_KTV);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
   EXPECT_EQ(like(cleo), Server::kNobodySings);
   Queue(ben, kSong);
   EXPECT_EQ(Start(ada), Server::kSomebodyElsesTurn);
@@ -158,7 +160,7 @@ TEST_F(KaraokeRules, ALateRequestIsRefusedWithAReason) {
   Leave(ben);
 
   server.Do([&] { Server::Anchors::Appoint(server, ada.usersn); });
-  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
   Start(ada);
   auto withdraw = [&] {
@@ -180,7 +182,7 @@ TEST_F(KaraokeRules, ALateRequestIsRefusedWithAReason) {
 }
 
 TEST_F(KaraokeRules, TheRoomContinuesWhenTheSingerLeavesOrFallsSilent) {
-  Open(ROOMKIND::ROOMKIND_KTV);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);
   Start(ben);
   Queue(ben, kOtherSong);
@@ -189,26 +191,26 @@ TEST_F(KaraokeRules, TheRoomContinuesWhenTheSingerLeavesOrFallsSilent) {
   EXPECT_EQ(Start(ada), ERROR_NONE);
   Seconds(150);
   EXPECT_EQ(Info().state, FIELD_STATE::FIELD_STATE_WAIT);
-  EXPECT_TRUE(Songs().empty());
+  EXPECT_TRUE(ListQueue().empty());
 }
 
 TEST_F(KaraokeRules, ASongEndsByItselfSoonAfterItsLength) {
-  Open(ROOMKIND::ROOMKIND_KTV);  // `kSong` lasts 83 seconds
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);  // `kSong` lasts 83 seconds
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);
   Start(ben);
   Seconds(95);
-  EXPECT_EQ(Songs(), std::vector{kSong}) << "he has not sung a line";
+  EXPECT_EQ(ListQueue(), std::vector{kSong}) << "he has not sung a line";
 
   Start(ada);
   Seconds(50);  // Ada's client first downloads the song
   for (int line = 0; line < kLines; ++line) {
-    Rate(ada, 1);
+    ReportPerfectLines(ada, 1);
     Seconds(line == kLines / 2 ? 35 : 3);  // 35 seconds: a long interlude
   }
-  EXPECT_EQ(Songs(), std::vector{kSong}) << "she still sings";
+  EXPECT_EQ(ListQueue(), std::vector{kSong}) << "she still sings";
   cleo.Heard<CS_PacketGameEndRes>();
   Seconds(25);
-  EXPECT_TRUE(Songs().empty());
+  EXPECT_TRUE(ListQueue().empty());
   EXPECT_EQ(cleo.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->star_num, 3) << "she has sung all of it";
 }
 
@@ -235,7 +237,7 @@ TEST_F(KaraokeRules, AnInhabitantMasterSkipsIdleSingers) {
 }
 
 TEST_F(KaraokeRules, AnIdleSingerMakesWayForTheNext) {
-  Open(ROOMKIND::ROOMKIND_KTV);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
   for (Guest* guest : {&ben, &cleo}) Queue(*guest, kSong);
   for (int minute = 0; minute < 4; ++minute) {
     TouchScreen(ben);
@@ -250,7 +252,7 @@ TEST_F(KaraokeRules, AnIdleSingerMakesWayForTheNext) {
 }
 
 TEST_F(KaraokeRules, ASeatHoldsOnePlayerAndAPlayerOneSeat) {
-  Open(ROOMKIND::ROOMKIND_KTV);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
   auto sit = [](Guest& guest, EPOS seat) {
     guest.Send<CS_PacketRoomSetPosReq>([&](auto& request) { request.pos = seat; });
   };
@@ -285,11 +287,11 @@ TEST_F(KaraokeRules, InhabitantsLeaveTheStageToPlayers) {
 }
 
 TEST_F(KaraokeRules, AnchorRequestsArePaidAndRefundedUnlessSung) {
-  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_ANCHOR);
   EXPECT_EQ(number, 0) << "she is no anchor yet";
   MakeAdaAnchorAndFundBen();
   cleo.Send<CS_PacketSetInLobbyReq>([](auto& request) { request.inLobby = true; });
-  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_ANCHOR);
   auto price = [](Guest& guest, int mcash) {
     return guest
         .Ask<CS_PacketAchorSetPriceRes, CS_PacketAchorSetPriceReq>([&](auto& ask) { ask.mcash = mcash; })
@@ -305,12 +307,12 @@ TEST_F(KaraokeRules, AnchorRequestsArePaidAndRefundedUnlessSung) {
   EXPECT_EQ(Request(ben, 20025), ERROR_ANCHOR_ADD_SONG_NOMONEY);
   EXPECT_NE(Start(ben), ERROR_NONE);
   Start(ada);
-  End(ada);
+  EndSong(ada);
   EXPECT_EQ(Base(ben).mcash, 30) << "nobody sings that fast";
   EXPECT_EQ(Request(ben, kSong), ERROR_NONE);
   Start(ada);
   Seconds(80);
-  End(ada);
+  EndSong(ada);
   EXPECT_EQ(Base(ben).mcash, 10);
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().back()->record.at(0)->hot, 2 * 20);
   EXPECT_GT(Base(ada).popularexp + Base(ada).popularlevel, Base(ben).popularexp + Base(ben).popularlevel);
@@ -332,7 +334,7 @@ TEST_F(KaraokeRules, AnchorRequestsArePaidAndRefundedUnlessSung) {
 
 TEST_F(KaraokeRules, LeavingAnAnchorsRoomRefundsSongsNotYetBegun) {
   MakeAdaAnchorAndFundBen();
-  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
   Request(cleo, 20025);
   Request(ben, kOtherSong);
@@ -342,19 +344,19 @@ TEST_F(KaraokeRules, LeavingAnAnchorsRoomRefundsSongsNotYetBegun) {
   auto queue = ada.Ask<CS_PacketAchorSonglistRes, CS_PacketAchorSonglistReq>()->songlist;
   EXPECT_EQ(queue.size(), 2u);
   Seconds(80);
-  End(ada);
+  EndSong(ada);
   EXPECT_EQ(Base(ben).mcash, 40);
 }
 
 TEST_F(KaraokeRules, ABrieflyDisconnectedAnchorKeepsTheRoomAndRequests) {
   MakeAdaAnchorAndFundBen();
-  Open(ROOMKIND::ROOMKIND_ANCHOR);
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_ANCHOR);
   Request(ben, kSong);
   const int before = number;
   Disconnect(ada);
   Seconds(10);
-  SignInAgain();
-  Open(ROOMKIND::ROOMKIND_ANCHOR);  // Ada reopens her room after her client restarted
+  Reconnect();
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_ANCHOR);  // Ada reopens her room after her client restarted
   EXPECT_EQ(number, before);
   Seconds(10);
   EXPECT_TRUE(ben.Heard<CS_PacketRoomLeaveRes>().empty());

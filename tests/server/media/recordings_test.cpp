@@ -58,7 +58,7 @@ struct SharedRecordings : testing::Test {
       request.mode = MEDIA_ALL;
     });
   }
-  ret_error_code TakeOut(Guest& who, int id) {
+  ret_error_code DeleteShared(Guest& who, int id) {
     return who
         .Ask<CS_PacketMediaTakeOutRes, CS_PacketMediaTakeOutReq>([&](auto& request) { request.mediaid = id; })
         ->res;
@@ -119,9 +119,9 @@ TEST_F(SharedRecordings, AreListedFoundAndDeletedOnlyByTheirOwner) {
   EXPECT_EQ(List(ben, MEDIA_VIDEO, MEDIA_LASTFRIEND).size(), 2u);
   EXPECT_EQ(List(ben, MEDIA_DANCE, MEDIA_FRIEND).size(), 1u);
 
-  EXPECT_NE(TakeOut(ben, best), ret_error_code{});
-  EXPECT_EQ(TakeOut(ada, best), ret_error_code{});
-  EXPECT_NE(TakeOut(ada, best), ret_error_code{});
+  EXPECT_NE(DeleteShared(ben, best), ret_error_code{});
+  EXPECT_EQ(DeleteShared(ada, best), ret_error_code{});
+  EXPECT_NE(DeleteShared(ada, best), ret_error_code{});
   const auto left = ben.Ask<CS_PacketMediaListRes, CS_PacketMediaListReq>(
       [&](auto& request) { request.usersn = ada.usersn; });
   ASSERT_EQ(left->info.size(), 1u);

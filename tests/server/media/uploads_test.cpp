@@ -18,14 +18,14 @@ using namespace Qm;
 
 namespace {
 
-struct Arriving : testing::Test {
-  Arriving() {
+struct UploadsTest : testing::Test {
+  UploadsTest() {
     ServeMedia(web, server, folder);
     address = ada.Ask<CS_PacketGetPhpSvrInfoRes, CS_PacketGetPhpSvrInfoReq>()->phpname;
   }
   // Uploads a file; true if the server accepts it.
-  bool Send(const std::string& bytes, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE,
-            const std::string& name = "Quiet Stairs") {
+  bool UploadFile(const std::string& bytes, MEDIA_TYPE type = MEDIA_TYPE::MEDIA_DANCE,
+                  const std::string& name = "Quiet Stairs") {
     const auto scrambled = [](int number) {
       return MediaForm::Scrambled(std::to_string(number), MediaForm::kUsualKey);
     };
@@ -38,8 +38,8 @@ struct Arriving : testing::Test {
     const std::string reply = HttpStream(std::move(request)).ReadAll();
     return SameText(Json::Parse(MediaForm::Scrambled(reply, MediaForm::kUsualKey))["errorno"].Text(), "true");
   }
-  static std::string Dance(std::size_t chart = 0, std::size_t lyrics = 0, int judgements = 0,
-                           int atOnce = 10) {
+  static std::string MakeRecording(std::size_t chart = 0, std::size_t lyrics = 0, int judgements = 0,
+                                   int atOnce = 10) {
     RoomInfoRecord room;
     room.roominfo = std::make_shared<PacketRoomInfo>();
     DanceGameBaseRecord dance;
@@ -62,8 +62,8 @@ struct Arriving : testing::Test {
   std::string address;
 };
 
-TEST_F(Arriving, TheGameServerContinuesWhileAFileIsWritten) {
-  auto sent = std::async(std::launch::async, [&] { return Send(Dance(0, 15 << 20)); });
+TEST_F(UploadsTest, TheGameServerContinuesWhileAFileIsWritten) {
+  auto sent = std::async(std::launch::async, [&] { return UploadFile(MakeRecording(0, 15 << 20)); });
   bool goesOn = false;
   int last = 0;
   server.Do([&] { last = server.store.Get<Kept::UploadCount>().last; });
@@ -76,9 +76,9 @@ TEST_F(Arriving, TheGameServerContinuesWhileAFileIsWritten) {
 }
 
 // A client sends a photo again when the connection broke before the server's confirmation.
-TEST_F(Arriving, APhotoSentTwiceIsInTheAlbumOnce) {
+TEST_F(UploadsTest, APhotoSentTwiceIsInTheAlbumOnce) {
   for (const auto& photo : {Picture(8, 8).Png(), Picture(8, 8).Png(), Picture(9, 8).Png()})
-    EXPECT_TRUE(Send(photo, MEDIA_TYPE::MEDIA_PHOTO, "photo"));
+    EXPECT_TRUE(UploadFile(photo, MEDIA_TYPE::MEDIA_PHOTO, "photo"));
   const auto album = ada.Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {
     request.usersn = ada.usersn;
     request.type = MEDIA_TYPE::MEDIA_PHOTO;
@@ -87,19 +87,19 @@ TEST_F(Arriving, APhotoSentTwiceIsInTheAlbumOnce) {
   EXPECT_EQ(Files::List(folder).size(), 2u);
 }
 
-TEST_F(Arriving, AnUploadThatCannotBeSavedLeavesNoFile) {
+TEST_F(UploadsTest, AnUploadThatCannotBeSavedLeavesNoFile) {
   ExpectErrors("disk I/O error");
   {
     const FullDisk full(database + "-wal");
-    EXPECT_FALSE(Send(Dance()));
+    EXPECT_FALSE(UploadFile(MakeRecording()));
     EXPECT_TRUE(Files::List(folder).empty());
   }
-  EXPECT_TRUE(Send(Dance()));
+  EXPECT_TRUE(UploadFile(MakeRecording()));
   EXPECT_EQ(Files::List(folder).size(), 1u);
 }
 
-TEST_F(Arriving, LeftoversOfAKilledServerAreDeletedAtTheNextStart) {
-  EXPECT_TRUE(Send(Dance()));
+TEST_F(UploadsTest, LeftoversOfAKilledServerAreDeletedAtTheNextStart) {
+  EXPECT_TRUE(UploadFile(MakeRecording()));
   const auto kept = Files::List(folder);
   for (auto* left : {"7f.arriving", "7f.arriving.new"}) Files::Write(Files::Join(folder, left), "a part");
   HttpServer next;
@@ -107,24 +107,25 @@ TEST_F(Arriving, LeftoversOfAKilledServerAreDeletedAtTheNextStart) {
   EXPECT_EQ(Files::List(folder), kept);
 }
 
-TEST_F(Arriving, FilesThatAreExpensiveToDecodeAreRefused) {
+TEST_F(UploadsTest, FilesThatAreExpensiveToDecodeAreRefused) {
   using enum MEDIA_TYPE;
-  EXPECT_TRUE(Send(Picture(40, 40).Jpeg(), MEDIA_HEADICON));
+  EXPECT_TRUE(UploadFile(Picture(40, 40).Jpeg(), MEDIA_HEADICON));
   for (auto& [what, bytes] : HeavyPictures())
-    for (auto type : {MEDIA_HEADICON, MEDIA_PHOTO}) EXPECT_FALSE(Send(bytes, type)) << what;
-  EXPECT_TRUE(Send(Dance(50'000, 0, 5000)));
-  EXPECT_FALSE(Send("no recording"));
-  EXPECT_FALSE(Send(Dance(2'000'000))) << "a million notes";
-  EXPECT_FALSE(Send(Dance(0, 0, 1'000'000)));
-  EXPECT_FALSE(Send(Dance(0, 0, 5000, 5000))) << "all in one moment";
+    for (auto type : {MEDIA_HEADICON, MEDIA_PHOTO}) EXPECT_FALSE(UploadFile(bytes, type)) << what;
+  EXPECT_TRUE(UploadFile(MakeRecording(50'000, 0, 5000)));
+  EXPECT_FALSE(UploadFile("no recording"));
+  EXPECT_FALSE(UploadFile(MakeRecording(2'000'000))) << "a million notes";
+  EXPECT_FALSE(UploadFile(MakeRecording(0, 0, 1'000'000)));
+  EXPECT_FALSE(UploadFile(MakeRecording(0, 0, 5000, 5000))) << "all in one moment";
   EXPECT_EQ(Files::List(folder).size(), 2u);
 }
 
-TEST_F(Arriving, ALongNameIsRefusedWhileTheGameServerIsBusy) {
+TEST_F(UploadsTest, ALongNameIsRefusedWhileTheGameServerIsBusy) {
   std::future<bool> sent;
   server.Do([&] {  // sends the file while the game server is busy
-    sent = std::async(std::launch::async,
-                      [&] { return Send(Dance(), MEDIA_TYPE::MEDIA_DANCE, std::string(500'000, 'x')); });
+    sent = std::async(std::launch::async, [&] {
+      return UploadFile(MakeRecording(), MEDIA_TYPE::MEDIA_DANCE, std::string(500'000, 'x'));
+    });
     EXPECT_EQ(sent.wait_for(std::chrono::seconds(5)), std::future_status::ready);
   });
   EXPECT_FALSE(sent.get());

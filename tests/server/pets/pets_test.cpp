@@ -19,14 +19,14 @@ struct PetOwner : Hall {
   void Give(int code, int count) {
     server.Do([&] { Bag::Give(server, ada.usersn, code, count); });
   }
-  int Owned(int code) {
+  int CountItem(int code) {
     int count = 0;
     server.Do([&] {
       if (auto* item = Bag::Find(server, ada.usersn, code)) count = item->itemcnt;
     });
     return count;
   }
-  auto List() { return ada.Ask<CS_PacketPetInfoRes, CS_PacketPetInfoReq>()->petinfo; }
+  auto ListPets() { return ada.Ask<CS_PacketPetInfoRes, CS_PacketPetInfoReq>()->petinfo; }
   int Dance(int experience) {  // returns the gold earned, 100 without the pet's help
     PacketRecord round;
     round.usersn = ada.usersn, round.base_exp = experience, round.base_gcash = 100;
@@ -44,15 +44,15 @@ struct PetOwner : Hall {
 
 TEST_F(PetOwner, ADuplicatePetIsResolvedAtAnyStage) {
   Give(kTurtle + 2, 2);
-  EXPECT_EQ(List().size(), 1u);
-  EXPECT_EQ(Owned(kCrystal), 30);
+  EXPECT_EQ(ListPets().size(), 1u);
+  EXPECT_EQ(CountItem(kCrystal), 30);
 }
 
 TEST_F(PetOwner, AStarvingPetNeitherHelpsNorLearnsUntilItIsFed) {
   EXPECT_EQ(Dance(1), 105);
   for (int round = 0; round < 5; ++round) Dance(1);
   EXPECT_EQ(Dance(1), 100);
-  EXPECT_EQ(List()[0]->exp, 6);
+  EXPECT_EQ(ListPets()[0]->exp, 6);
 
   Give(kRose, 1);
   EXPECT_EQ(Feed(kRose), ERROR_PET_FEED_NOITEM);
@@ -61,18 +61,18 @@ TEST_F(PetOwner, AStarvingPetNeitherHelpsNorLearnsUntilItIsFed) {
   EXPECT_EQ(Feed(kFish, 2), ERROR_OPERATE_FAILED);
   EXPECT_EQ(Feed(kFish), ret_error_code{});
   EXPECT_EQ(Feed(kFish), ERROR_PET_FEED_FULL);
-  EXPECT_EQ(Owned(kFish), 1);
+  EXPECT_EQ(CountItem(kFish), 1);
 }
 
 TEST_F(PetOwner, EvolvingAPetNeedsItsLevelCrystalsAndGold) {
   EXPECT_EQ(Evolve(), ERROR_PET_EVOL_NOLEVEL);
   Dance(100'000);
-  EXPECT_EQ(List()[0]->level, 5);
+  EXPECT_EQ(ListPets()[0]->level, 5);
   EXPECT_EQ(Evolve(), ERROR_PET_NOEVOL_ITEM);
   Give(kCrystal, 10);
   server.Do([&] { Players::Base(server, ada.usersn).gcash = 1999; });
   EXPECT_EQ(Evolve(), ERROR_SHOP_BUY_NO_MONEY);
-  EXPECT_EQ(Owned(kCrystal), 10);
+  EXPECT_EQ(CountItem(kCrystal), 10);
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 1); });
   EXPECT_EQ(Evolve(), ret_error_code{});
   EXPECT_EQ(Evolve(), ERROR_PET_EVOL_NOLEVEL);

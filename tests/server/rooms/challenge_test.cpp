@@ -42,21 +42,21 @@ TEST_F(Hall, AChallengeHasOneOpponentAndBringsStars) {
                   ->roominfo;
   number = info->roomno;
   ASSERT_TRUE(info->npc);
-  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) {
+  SendRequest<CS_PacketOperateSlotReq>(ada, [](auto& request) {
     request.slot = 1, request.operate = static_cast<int>(OPERATION::OPERATION_KICK_USER);
   });
   EXPECT_EQ(Slots(ada)[1]->baseinfo->usersn, info->npc->usersn) << "he cannot be sent away";
 
   auto dance = [&](PANJUNG first) {
     ASSERT_EQ(Start(ada), ret_error_code::ERROR_NONE);
-    Say<CS_PacketGameSyncReq>(ada);
+    SendRequest<CS_PacketGameSyncReq>(ada);
     Seconds(100);
-    Say<CS_PacketGameInGameReq>(ada, [&](auto& request) {
+    SendRequest<CS_PacketGameInGameReq>(ada, [&](auto& request) {
       request.echo = std::make_shared<PacketInGameEcho>();
       request.echo->panding.assign(1000, PANJUNG::PERFECT);
       request.echo->panding[0] = first;
     });
-    Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+    SendRequest<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
     Seconds(1);
   };
   dance(PANJUNG::PERFECT);

@@ -26,25 +26,25 @@ struct Visitor {
 };
 
 struct Evenings : Hall {
-  int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(chance); }
+  int RandomNumber(int from, int to) { return std::uniform_int_distribution(from, to)(chance); }
 
   // Adds one to three visitors to `room`; if it is for couples, at most two of each gender.
-  void Fill(int room, bool areCouples, std::vector<GENDER> genders = {}) {
-    for (int more = Draw(1, 3 - static_cast<int>(genders.size())); more > 0; --more) {
-      GENDER gender = Draw(0, 1) ? GENDER_MALE : GENDER_FEMALE;
+  void AddVisitors(int room, bool areCouples, std::vector<GENDER> genders = {}) {
+    for (int more = RandomNumber(1, 3 - static_cast<int>(genders.size())); more > 0; --more) {
+      GENDER gender = RandomNumber(0, 1) ? GENDER_MALE : GENDER_FEMALE;
       if (areCouples && std::ranges::count(genders, gender) == Server::kOfEachGender)
         gender = gender == GENDER_MALE ? GENDER_FEMALE : GENDER_MALE;
       genders.push_back(gender);
-      const int comes = Draw(0, 1) * Draw(0, 12);
-      visitors.emplace_back(server, room, gender, comes, comes + Draw(1, 9));
+      const int comes = RandomNumber(0, 1) * RandomNumber(0, 12);
+      visitors.emplace_back(server, room, gender, comes, comes + RandomNumber(1, 9));
     }
   }
-  void OpenOneForCouples() {
-    auto& host = visitors.emplace_back(server, 0, Draw(0, 1) ? GENDER_MALE : GENDER_FEMALE, 0, 0);
+  void OpenCouplesRoom() {
+    auto& host = visitors.emplace_back(server, 0, RandomNumber(0, 1) ? GENDER_MALE : GENDER_FEMALE, 0, 0);
     host.room = Create(host.guest, "", Server::kClassic, Server::kCouples);
-    Fill(host.room, true, {Gender(host)});
+    AddVisitors(host.room, true, {GenderOf(host)});
   }
-  GENDER Gender(Visitor& visitor) {
+  GENDER GenderOf(Visitor& visitor) {
     GENDER gender{};
     server.Do([&] { gender = Server::Players::Base(server, visitor.guest.usersn).gender; });
     return gender;
@@ -54,10 +54,10 @@ struct Evenings : Hall {
     if (second == visitor.comes) number = visitor.room, Enter(visitor.guest, "");
     if (second < visitor.ready) return;
     GetReady(visitor.guest);
-    Say<CS_PacketGameStartReq>(visitor.guest);  // only the room's master can start
+    SendRequest<CS_PacketGameStartReq>(visitor.guest);  // only the room's master can start
   }
   // Checks that ready visitors do not wait long, and ends rounds after five seconds.
-  void Watch(Server::Room& room, int second) {
+  void CheckWaitingTime(Server::Room& room, int second) {
     bool isWaitedFor = false;
     for (Visitor& visitor : visitors)
       isWaitedFor |= room.IsDancer(visitor.guest.usersn) && second > visitor.ready;
@@ -69,14 +69,14 @@ struct Evenings : Hall {
     if (room.IsWaiting() || ++rounds[room.Number()] % 5) return;
     Server::Rounds::EndNow(room);
     for (Visitor& visitor : visitors)
-      if (visitor.room == room.Number()) visitor.ready = second + Draw(1, 12);
+      if (visitor.room == room.Number()) visitor.ready = second + RandomNumber(1, 12);
   }
-  void Pass() {
+  void PassNinetySeconds() {
     for (int second = 0; second < 90; ++second) {
       for (Visitor& visitor : visitors) Act(visitor, second);
       Seconds(1);
       server.Do([&] {
-        for (auto* room : Server::Rooms::All(server)) Watch(*room, second);
+        for (auto* room : Server::Rooms::All(server)) CheckWaitingTime(*room, second);
       });
     }
   }
@@ -92,9 +92,9 @@ TEST_F(Evenings, RoundsBeginSoonWithAnyMixOfPlayers) {
   for (int evening = 0; evening < 12; ++evening) {
     SCOPED_TRACE(evening);
     Seconds(15);
-    for (auto& room : List(ada)) Fill(room->roomno, room->teammode == Server::kCouples);
-    for (int i = 0; i < 3; ++i) OpenOneForCouples();
-    Pass();
+    for (auto& room : List(ada)) AddVisitors(room->roomno, room->teammode == Server::kCouples);
+    for (int i = 0; i < 3; ++i) OpenCouplesRoom();
+    PassNinetySeconds();
     for (Visitor& visitor : visitors) Leave(visitor.guest);
     visitors.clear();
   }
@@ -109,8 +109,8 @@ TEST_F(Evenings, ANewPlayerKeepsDancingWhileThePresentWaits) {
     for (Guest* guest : {&ada, &ben}) GetReady(*guest);
     Seconds(kLongestWait);
     EXPECT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u) << round;
-    for (Guest* guest : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*guest);
-    Say<CS_PacketGameInGameReq>(ada, [](auto& request) {
+    for (Guest* guest : {&ada, &ben}) SendRequest<CS_PacketGameSyncReq>(*guest);
+    SendRequest<CS_PacketGameInGameReq>(ada, [](auto& request) {
       request.echo = std::make_shared<PacketInGameEcho>();
       request.echo->panding = {PANJUNG::PERFECT};
     });

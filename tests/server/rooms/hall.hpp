@@ -27,7 +27,8 @@ struct Hall : testing::Test {
     }
   }
   template <class Request>
-  void Say(Guest& guest, std::function<void(Request&)> fill = nullptr) {  // keeps any answer for `Heard`
+  void SendRequest(Guest& guest,
+                   std::function<void(Request&)> fill = nullptr) {  // keeps any answer for `Heard`
     server.Do([&] { server.FindPlayer(guest.usersn)->Ask<Request>(0, fill); });
   }
   int Create(Guest& guest, const std::string& password = kPassword, int mode = Server::kFalling,
@@ -49,7 +50,7 @@ struct Hall : testing::Test {
     return guest.Ask<Qm::CS_PacketRoomEnterRes, Qm::CS_PacketRoomEtnerReq>(fill)->res;
   }
   void GetReady(Guest& guest) {
-    Say<Qm::CS_PacketRoomReadyReq>(guest, [](auto& request) { request.ready = true; });
+    SendRequest<Qm::CS_PacketRoomReadyReq>(guest, [](auto& request) { request.ready = true; });
   }
   Qm::ret_error_code Start(Guest& guest) {
     return guest.Ask<Qm::CS_PacketGameStartRes, Qm::CS_PacketGameStartReq>()->res;
@@ -76,7 +77,7 @@ struct Hall : testing::Test {
   void Disconnect(Guest& guest) {
     server.Do([&] { server.Leave(*(away = server.FindPlayer(guest.usersn))); });
   }
-  void SignInAgain() {
+  void Reconnect() {
     server.Do([&] { server.Enter(*away, 1), away->channel = 1; });
   }
 

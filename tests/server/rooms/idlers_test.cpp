@@ -10,9 +10,9 @@ struct Evening {
   bool isLocked, hasDanced;
 };
 
-struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
+struct IdleFriend : Hall, testing::WithParamInterface<Evening> {
   // Ada opens a room, and `others` join it. They dance a round if `hasDanced`.
-  void Meet(std::initializer_list<Guest*> others) {
+  void FillRoom(std::initializer_list<Guest*> others) {
     const std::string password = GetParam().isLocked ? kPassword : "";
     Create(ada, password);
     for (Guest* guest : others) {
@@ -24,13 +24,14 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
     EXPECT_EQ(Start(ada), ERROR_NONE);
     std::vector<Guest*> dancers(others);
     dancers.push_back(&ada);
-    for (Guest* guest : dancers) Say<CS_PacketGameSyncReq>(*guest);
+    for (Guest* guest : dancers) SendRequest<CS_PacketGameSyncReq>(*guest);
     Seconds(5);
-    for (Guest* guest : dancers) Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
+    for (Guest* guest : dancers)
+      SendRequest<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
     while (Info().state != FIELD_STATE::FIELD_STATE_WAIT) Seconds(1);
     Seconds(8);  // the dancers read their results
   }
-  bool Dances(Guest& guest) {
+  bool HasDancerSlot(Guest& guest) {
     bool dances = false;
     server.Do([&] { dances = Server::Rooms::Find(server, number)->IsDancer(guest.usersn); });
     return dances;
@@ -43,63 +44,63 @@ struct SilentFriend : Hall, testing::WithParamInterface<Evening> {
 
 }  // namespace
 
-TEST_P(SilentFriend, BecomesAWatcherAfterNinetySeconds) {
-  Meet({&ben, &cleo});
+TEST_P(IdleFriend, BecomesAWatcherAfterNinetySeconds) {
+  FillRoom({&ben, &cleo});
   GetReady(ben);
-  Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
+  SendRequest<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
   for (int time = 0; time < 80; time += 20) {
     TouchScreen(ada);
     Seconds(20);
   }
-  EXPECT_TRUE(Dances(cleo));
+  EXPECT_TRUE(HasDancerSlot(cleo));
   Seconds(15);
-  EXPECT_FALSE(Dances(cleo));
+  EXPECT_FALSE(HasDancerSlot(cleo));
   EXPECT_TRUE(HasMadeWay(cleo)) << "her client can say why";
-  EXPECT_TRUE(Dances(ben));
+  EXPECT_TRUE(HasDancerSlot(ben));
 
   EXPECT_EQ((cleo.Ask<CS_PacketEnterUserSlotRes, CS_PacketEnterUserSlotReq>()->res), ERROR_NONE);
   Seconds(20);
-  EXPECT_TRUE(Dances(cleo)) << "she has time to get ready";
+  EXPECT_TRUE(HasDancerSlot(cleo)) << "she has time to get ready";
 }
 
-TEST_P(SilentFriend, GetsTimeAgainAfterReturningToTheRoom) {
-  Meet({&ben, &cleo});
+TEST_P(IdleFriend, GetsTimeAgainAfterReturningToTheRoom) {
+  FillRoom({&ben, &cleo});
   GetReady(ben);
-  Say<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
+  SendRequest<CS_PacketRoomReadyReq>(cleo, [](auto& request) { request.ready = false; });
   for (int slot = Server::kDancerSlots; slot < std::ssize(Slots(ada)); ++slot)
-    Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) {
+    SendRequest<CS_PacketOperateSlotReq>(ada, [&](auto& request) {
       request.slot = slot;
       request.operate = static_cast<int>(OPERATION::OPERATION_CLOSE);
     });
   Seconds(95);
-  EXPECT_FALSE(Dances(cleo));
+  EXPECT_FALSE(HasDancerSlot(cleo));
   EXPECT_EQ(Enter(cleo, GetParam().isLocked ? kPassword : ""), ERROR_NONE);
   Seconds(20);
-  EXPECT_TRUE(Dances(cleo));
+  EXPECT_TRUE(HasDancerSlot(cleo));
   Seconds(15);
-  EXPECT_FALSE(Dances(cleo));
+  EXPECT_FALSE(HasDancerSlot(cleo));
 }
 
-TEST_P(SilentFriend, BecomesAWatcherWhenOnlyTheMasterWaits) {
-  Meet({&ben});
-  Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
+TEST_P(IdleFriend, BecomesAWatcherWhenOnlyTheMasterWaits) {
+  FillRoom({&ben});
+  SendRequest<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
   Seconds(60);
   for (Guest* guest : {&ada, &ben}) TouchScreen(*guest);
   Seconds(80);
-  EXPECT_TRUE(Dances(ben)) << "he is there";
+  EXPECT_TRUE(HasDancerSlot(ben)) << "he is there";
   Seconds(15);
-  EXPECT_FALSE(Dances(ben));
+  EXPECT_FALSE(HasDancerSlot(ben));
 }
 
-TEST_P(SilentFriend, KeepsTheSlotWhileNoPlayerWaits) {
-  Meet({&ben});
-  Say<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
+TEST_P(IdleFriend, KeepsTheSlotWhileNoPlayerWaits) {
+  FillRoom({&ben});
+  SendRequest<CS_PacketRoomReadyReq>(ben, [](auto& request) { request.ready = false; });
   Seconds(200);
-  EXPECT_TRUE(Dances(ben)) << "the host is silent, too";
+  EXPECT_TRUE(HasDancerSlot(ben)) << "the host is silent, too";
 }
 
-TEST_P(SilentFriend, HandsOverTheRoomAsItsMaster) {
-  Meet({&ben, &cleo});
+TEST_P(IdleFriend, HandsOverTheRoomAsItsMaster) {
+  FillRoom({&ben, &cleo});
   for (Guest* guest : {&ben, &cleo}) GetReady(*guest);
   const auto [isLocked, hasDanced] = GetParam();
   const int patience = !isLocked ? 90 : hasDanced ? 120 : 300;  // seconds until an idle master is replaced
@@ -111,7 +112,7 @@ TEST_P(SilentFriend, HandsOverTheRoomAsItsMaster) {
   EXPECT_EQ(Start(ben), ERROR_NONE);
 }
 
-INSTANTIATE_TEST_SUITE_P(Evenings, SilentFriend,
+INSTANTIATE_TEST_SUITE_P(Evenings, IdleFriend,
                          testing::Values(Evening{false, false}, Evening{false, true}, Evening{true, false},
                                          Evening{true, true}));
 
@@ -137,7 +138,7 @@ TEST_F(Hall, AnActiveMasterKeepsTheRoomDespiteALateOrLostReport) {
           if (now == touch) touched = now;
           if (now == noticed) Disconnect(ada);
           if (now == noticed + kReconnects) {
-            SignInAgain();
+            Reconnect();
             EXPECT_EQ(Enter(ada), ERROR_NONE);
           }
           const bool isConnected = now < lost || now > noticed + kReconnects;

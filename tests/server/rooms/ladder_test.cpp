@@ -11,7 +11,7 @@ using enum ret_error_code;
 using Server::Outcome;
 
 struct LadderRules : Hall {
-  ret_error_code Look(Guest& guest, bool ready = true) {
+  ret_error_code SearchForRival(Guest& guest, bool ready = true) {
     return guest
         .Ask<CS_PacketLadderPPRes, CS_PacketLadderPPReq>([&](auto& request) { request.ready = ready; })
         ->res;
@@ -23,9 +23,9 @@ struct LadderRules : Hall {
         Server::Ladder::CountFight(server, guest.usersn, cleo.usersn, Outcome::Won);
     });
   }
-  void Pair() {
-    Look(ada);
-    Look(ben);
+  void MatchAdaWithBen() {
+    SearchForRival(ada);
+    SearchForRival(ben);
     number = ada.Heard<CS_PacketRoomEnterRes>().at(0)->roominfo->roomno;
   }
   void BeginMusic() {
@@ -42,7 +42,7 @@ struct LadderRules : Hall {
     for (Guest* guest : {&ada, &ben, &ada})
       guest->Send<CS_PacketGameEndReq>([](auto& request) { request.score = 100; });
   }
-  void LoseLine(Guest& guest) {
+  void DropConnection(Guest& guest) {
     server.Do([&] { server.Leave(*server.FindPlayer(guest.usersn)); });
   }
   int Points(Guest& guest) {
@@ -50,7 +50,7 @@ struct LadderRules : Hall {
     server.Do([&] { points = Server::Ladder::Points(server, guest.usersn); });
     return points;
   }
-  int Owns(Guest& guest, int code) {
+  int CountItem(Guest& guest, int code) {
     int count = 0;
     server.Do([&] {
       if (auto* item = Server::Bag::Find(server, guest.usersn, code)) count = item->itemcnt;
@@ -63,8 +63,8 @@ struct LadderRules : Hall {
 
 TEST_F(LadderRules, TwoSearchingPlayersFightAndAreRewardedOnce) {
   WinFights(ben, 4);
-  Pair();
-  EXPECT_EQ(Look(ada), ERROR_LADDER_PP_FAILED);
+  MatchAdaWithBen();
+  EXPECT_EQ(SearchForRival(ada), ERROR_LADDER_PP_FAILED);
   EXPECT_EQ(Enter(cleo), ERROR_ROOMENTER_FIELD_NOT_EXIST);
   EXPECT_EQ(Info().diff, 1);
   BeginMusic();
@@ -83,7 +83,7 @@ TEST_F(LadderRules, TwoSearchingPlayersFightAndAreRewardedOnce) {
 
 TEST_F(LadderRules, ADrawChangesNoLadderPoints) {
   WinFights(ben, 1);
-  Pair();
+  MatchAdaWithBen();
   BeginMusic();
   Finish();
   EXPECT_EQ(Points(ada), 0);
@@ -108,12 +108,12 @@ TEST_F(LadderRules, LeavingCountsAsALossOnlyAfterTheMusicStarts) {
       Guest rival(server, Format("Rival{0}{1}", static_cast<int>(step), static_cast<int>(byLine)));
       WinFights(rival, 1);
       const int before = Points(ada);
-      Look(rival);
-      Look(ada);
+      SearchForRival(rival);
+      SearchForRival(ada);
       number = ada.Heard<CS_PacketRoomEnterRes>().at(0)->roominfo->roomno;
       if (step >= Loading) Seconds(3), ada.Send<CS_PacketGameSyncReq>();
       if (step == Dancing) rival.Send<CS_PacketGameSyncReq>(), Hit(rival);
-      byLine ? LoseLine(rival) : Leave(rival);
+      byLine ? DropConnection(rival) : Leave(rival);
       Seconds(Server::Lobby::kPlaceIsKept + 3);
       EXPECT_EQ(ada.Heard<CS_PacketGameEndRes>().size(), step == Dancing);
       EXPECT_EQ(ada.Heard<CS_PacketKickOutRoomRes>().size(), step != Dancing);
@@ -128,31 +128,31 @@ TEST_F(LadderRules, AFighterWhoKeepsLeavingIsNotMatchedWithPlayers) {
   for (int i = 0; i < 6; ++i) runaways.emplace_back(server, Format("Guest{0}", i), "10.0.0.1");
   int metThem = 0;
   for (auto& runaway : runaways) {
-    Look(runaway);
-    Look(ada);
+    SearchForRival(runaway);
+    SearchForRival(ada);
     metThem += !ada.Heard<CS_PacketRoomEnterRes>().empty();
     Leave(runaway);
     Seconds(2);
   }
   EXPECT_EQ(metThem, 3);
   runaways[0].Heard<CS_PacketRoomEnterRes>();
-  Look(runaways[0]);
+  SearchForRival(runaways[0]);
   Seconds(15);
   EXPECT_EQ(ada.Heard<CS_PacketRoomEnterRes>().size(), 1u) << "an inhabitant";
   EXPECT_EQ(runaways[0].Heard<CS_PacketRoomEnterRes>().size(), 1u) << "another one";
   runaways[1].Heard<CS_PacketRoomEnterRes>();
-  for (int i : {1, 2}) Look(runaways[static_cast<std::size_t>(i)]);
+  for (int i : {1, 2}) SearchForRival(runaways[static_cast<std::size_t>(i)]);
   EXPECT_EQ(runaways[1].Heard<CS_PacketRoomEnterRes>().size(), 1u) << "friends at one address meet";
 }
 
 TEST_F(LadderRules, AnInhabitantBecomesTheRivalUnlessTheSearchIsCancelled) {
-  Look(ada);
-  EXPECT_EQ(Look(ada), ERROR_LADDER_PP_ALREADY);
-  Look(ada, false);
+  SearchForRival(ada);
+  EXPECT_EQ(SearchForRival(ada), ERROR_LADDER_PP_ALREADY);
+  SearchForRival(ada, false);
   Seconds(11);
   EXPECT_TRUE(ada.Heard<CS_PacketRoomEnterRes>().empty());
 
-  Look(ada);
+  SearchForRival(ada);
   Seconds(11);
   auto found = ada.Heard<CS_PacketLadderPPRes>().at(0);
   EXPECT_EQ(found->res, ERROR_LADDER_PP_NOTICE);
@@ -164,14 +164,14 @@ TEST_F(LadderRules, AnInhabitantBecomesTheRivalUnlessTheSearchIsCancelled) {
 
 TEST_F(LadderRules, RungRewardsComeOnceASeasonAndRankRewardsAtItsEnd) {
   constexpr int kThrone = 23101;
-  auto suits = [&] { return Owns(ada, 20060) + Owns(ada, 20061); };
-  const int hadSuits = suits(), hadThrones = Owns(ada, kThrone);
+  auto suits = [&] { return CountItem(ada, 20060) + CountItem(ada, 20061); };
+  const int hadSuits = suits(), hadThrones = CountItem(ada, kThrone);
   WinFights(ada, 80);
   EXPECT_EQ(suits(), hadSuits + 1);
   auto first = Standings(ada);
   EXPECT_EQ(first->myrank, 1);
   EXPECT_TRUE(first->lastladderinfo.empty());
-  EXPECT_EQ(Owns(ada, kThrone), hadThrones);
+  EXPECT_EQ(CountItem(ada, kThrone), hadThrones);
 
   Time::Turn(first->sec + 1);
   Standings(ben);
@@ -184,7 +184,7 @@ TEST_F(LadderRules, RungRewardsComeOnceASeasonAndRankRewardsAtItsEnd) {
   ASSERT_NE(prize, letters.end());
   ada.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>(
       [&](auto& request) { request.noteid = (*prize)->id; });
-  EXPECT_EQ(Owns(ada, kThrone), hadThrones + 1);
+  EXPECT_EQ(CountItem(ada, kThrone), hadThrones + 1);
 }
 
 TEST_F(LadderRules, EverySeasonHasRivalsAndSendsItsPrizes) {
@@ -242,7 +242,7 @@ TEST_F(LadderRules, TheLadderLeaderMeetsADifferentRivalEachTime) {
   WinFights(ada, 80);
   std::vector<int> met;
   for (int fight = 0; fight < 4; ++fight) {
-    Look(ada);
+    SearchForRival(ada);
     Seconds(14);
     met.push_back(ada.Heard<CS_PacketLadderPPRes>().at(0)->usersn);
     ada.Send<CS_PacketGameSyncReq>();

@@ -22,7 +22,7 @@ struct ThreeBoys : Hall {
 };
 
 // Returns the number of the room that a quick join would choose, or 0.
-int FirstOpen(const std::vector<std::shared_ptr<PacketRoomInfo>>& rooms, int mode) {
+int FirstOpenRoom(const std::vector<std::shared_ptr<PacketRoomInfo>>& rooms, int mode) {
   const auto found = std::ranges::find_if(rooms, [&](auto& room) {
     const int its = static_cast<int>(room->gamemode);
     return (its == mode || (!mode && its < Server::kModesInFamily)) &&
@@ -53,9 +53,9 @@ TEST_F(Hall, InhabitantsHostEveryModeAndDanceItsChart) {
     ASSERT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u);
     ChartOutline chart;
     server.Do([&] { chart = Server::Rounds::Chart(*Server::Rooms::Find(server, number)); });
-    Say<CS_PacketGameSyncReq>(ada);
+    SendRequest<CS_PacketGameSyncReq>(ada);
     Seconds(100);
-    Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+    SendRequest<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
     auto results = ada.Heard<CS_PacketGameEndRes>();
     ASSERT_EQ(results.size(), 1u) << "they finish before the song does: " << chart.Text();
     auto& records = results[0]->record;
@@ -104,9 +104,9 @@ TEST_F(Hall, InhabitantsStayAwayAfterANewPlayersFirstShow) {
   Create(ada, Server::kLocked);
   for (auto [seconds, company] : {std::pair(60, 1), {12, 4}}) {
     EXPECT_EQ(Start(ada), ERROR_NONE);
-    Say<CS_PacketGameSyncReq>(ada);
+    SendRequest<CS_PacketGameSyncReq>(ada);
     Seconds(5);
-    Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+    SendRequest<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
     Seconds(seconds);
     EXPECT_EQ(dancers(), company);
   }
@@ -117,7 +117,7 @@ TEST_F(Hall, AnInhabitantFollowsAnInvitationIntoALockedRoom) {
   server.Do([&] { mika = Server::Inhabitants::Named(server, "Mikuli").usersn; });
   Create(ada);
   for (int tap = 0; tap < 2; ++tap) {
-    Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {mika}; });
+    SendRequest<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {mika}; });
     Seconds(1);
   }
   Seconds(3);
@@ -133,7 +133,8 @@ TEST_F(Hall, ABusyInhabitantDeclinesAnInvitationOnce) {
   Seconds(6);
   const int host = List(ada).front()->mastersn;
   Create(ada);
-  for (int i = 0; i < 3; ++i) Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {host}; });
+  for (int i = 0; i < 3; ++i)
+    SendRequest<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {host}; });
   Seconds(5);
   const auto words = ada.Heard<CS_PacketChatPrivateRes>();
   ASSERT_EQ(words.size(), 1u);
@@ -173,9 +174,9 @@ TEST_F(Hall, ThreeIdlePlayersMakeWayForAReadyOne) {
   const auto words = ada.Heard<CS_PacketChatRoomRes>();
   EXPECT_TRUE(std::ranges::any_of(
       words, [](auto& line) { return line->content.starts_with("We're starting, Ada!"); }));
-  Say<CS_PacketGameEndReq>(ben);
+  SendRequest<CS_PacketGameEndReq>(ben);
   for (int i = 0; i < 400 && Info().state != FIELD_STATE::FIELD_STATE_WAIT; ++i) Seconds(1);
-  Say<CS_PacketEnterUserSlotReq>(ada);
+  SendRequest<CS_PacketEnterUserSlotReq>(ada);
   GetReady(ben);
   Seconds(15);
   bool dances = false;
@@ -206,7 +207,7 @@ TEST_F(Hall, AMasterKeepsDancingAfterHandingOverTheRoom) {
   const auto slots = Slots(ada);
   const auto town = std::ranges::find_if(
       slots, [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn > cleo.usersn; });
-  Say<CS_PacketChangeMasterReq>(
+  SendRequest<CS_PacketChangeMasterReq>(
       ada, [&](auto& request) { request.slot = static_cast<int>(town - slots.begin()); });
   Seconds(3);
   server.Do([&] { EXPECT_TRUE(Server::Rooms::Find(server, number)->IsDancer(ada.usersn)); });
@@ -220,7 +221,7 @@ TEST_F(ThreeBoys, OneBecomesAWatcherInARoomForCouples) {
   GetReady(ben);
   Seconds(8);
   for (TEAMIDX side : {TEAMIDX::TEAM_RED, TEAMIDX::TEAM_BLUE}) {
-    Say<CS_PacketChangeTeamReq>(ben, [&](auto& request) { request.team = side; });
+    SendRequest<CS_PacketChangeTeamReq>(ben, [&](auto& request) { request.team = side; });
     EXPECT_NE(Slots(ada)[0]->teamidx, side) << "they have changed places";
   }
   EXPECT_EQ(Start(ada), ERROR_NONE);
@@ -232,7 +233,7 @@ TEST_F(ThreeBoys, OneBecomesAWatcherWhenTheModeChangesToCouples) {
     EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
     GetReady(*guest);
   }
-  Say<CS_PacketChangeGamemodeReq>(ada, [](auto& request) {
+  SendRequest<CS_PacketChangeGamemodeReq>(ada, [](auto& request) {
     request.gamemode = static_cast<GAMEMODE>(Server::kModesInFamily * Server::kCouples + Server::kClassic);
   });
   Seconds(15);
@@ -317,14 +318,14 @@ TEST_F(Hall, AFullRoomOfInhabitantsIsFollowedByAnother) {
 
 TEST_F(Hall, AnotherRoomOfTheModeOpensAfterLeavingASong) {
   Seconds(6);
-  number = FirstOpen(List(ada), Server::kClassic);
+  number = FirstOpenRoom(List(ada), Server::kClassic);
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
   GetReady(ada);
   Seconds(15);
   EXPECT_EQ(ada.Heard<CS_PacketGameStartRes>().size(), 1u);
   Leave(ada);
   Seconds(20);  // the song that Ada left still plays
-  EXPECT_TRUE(FirstOpen(List(ada), Server::kClassic));
+  EXPECT_TRUE(FirstOpenRoom(List(ada), Server::kClassic));
 }
 
 TEST_F(Hall, PlayersInSeveralChannelsDanceInFullRooms) {
@@ -334,7 +335,7 @@ TEST_F(Hall, PlayersInSeveralChannelsDanceInFullRooms) {
     Seconds(5);
   }
   Guest dora{server, "Dora"};
-  number = FirstOpen(List(dora), Server::kClassic);
+  number = FirstOpenRoom(List(dora), Server::kClassic);
   EXPECT_EQ(Enter(dora, ""), ERROR_NONE);
   Seconds(5);
   EXPECT_EQ(Info().curmaleuser + Info().curfemaleuser, 4);
@@ -349,7 +350,7 @@ TEST_F(Hall, TwentyPlayersJoiningQuicklyAllFindARoom) {
     number = 0;
     for (int second = 0; !number && second < kSearches; ++second) {
       Seconds(1);
-      number = FirstOpen(List(guest), mode);
+      number = FirstOpenRoom(List(guest), mode);
     }
     ASSERT_TRUE(number) << i << " finds none for mode " << mode;
     EXPECT_EQ(Enter(guest, ""), ERROR_NONE);
@@ -362,7 +363,7 @@ TEST_F(Hall, LeavingManySongsDoesNotFillTheRoomList) {
   Seconds(6);
   const auto before = List(ben).size();
   for (int i = 0; i < 100; ++i) {
-    number = FirstOpen(List(ada), Server::kClassic);
+    number = FirstOpenRoom(List(ada), Server::kClassic);
     if (number && Enter(ada, "") == ERROR_NONE) GetReady(ada);
     Seconds(4);
     if (number) Leave(ada);

@@ -15,7 +15,8 @@ struct Rides : Hall {
     Enter(ben);
     Enter(cleo);
     server.Do([&] { Server::Bag::Give(server, ada.usersn, 23001, 1); });
-    Say<CS_PacketItemEquipReq>(ada, [](auto& request) { request.itemcode = 23001, request.inuse = true; });
+    SendRequest<CS_PacketItemEquipReq>(ada,
+                                       [](auto& request) { request.itemcode = 23001, request.inuse = true; });
   }
   ret_error_code AskToRide(Guest& guest) {
     return guest
@@ -33,24 +34,24 @@ struct Rides : Hall {
 TEST_F(Rides, HaveLimitedSeatsAndEndWhenOneLeaves) {
   EXPECT_EQ(AskToRide(ben), ERROR_NONE);
   EXPECT_EQ(AskToRide(cleo), ERROR_HIDE_APP_FULL);
-  Say<CS_PacketEnterAudienceSlotReq>(ben);
+  SendRequest<CS_PacketEnterAudienceSlotReq>(ben);
   EXPECT_EQ(AskToRide(cleo), ERROR_NONE);
   Leave(ada);
   for (auto& slot : Slots(cleo)) EXPECT_EQ(slot->driversn, 0);
 }
 
 TEST_F(Rides, ADriverCanRestrictRidesToInvitedPlayers) {
-  Say<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
+  SendRequest<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
   EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_REJECT);
   EXPECT_EQ(Accept(ben), ERROR_INVITE_HIDE_RES_OFFLINE);
-  Say<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
+  SendRequest<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
   EXPECT_EQ(Accept(ben), ERROR_NONE);
   EXPECT_EQ(Slots(ben)[0]->passengersn, std::vector{ben.usersn});
 }
 
 TEST_F(Rides, AnInvitedPassengerMayAlsoAskToRide) {
-  Say<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
-  Say<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
+  SendRequest<CS_PacketHideInviteSettingReq>(ada, [](auto& request) { request.need_invite_tohide = true; });
+  SendRequest<CS_PacketInviteHidemeReq>(ada, [&](auto& request) { request.walkersn = ben.usersn; });
   EXPECT_EQ(AskToRide(cleo), ERROR_HIDE_APP_REJECT);
   EXPECT_EQ(AskToRide(ben), ERROR_NONE);
   EXPECT_TRUE(ada.Heard<CS_PacketInviteHideResponsRes>().empty()) << "he has not said no";
@@ -58,9 +59,10 @@ TEST_F(Rides, AnInvitedPassengerMayAlsoAskToRide) {
 
 TEST_F(Rides, AcceptingOneDriverDeclinesTheOthersInvitation) {
   server.Do([&] { Server::Bag::Give(server, cleo.usersn, 23001, 1); });
-  Say<CS_PacketItemEquipReq>(cleo, [](auto& request) { request.itemcode = 23001, request.inuse = true; });
+  SendRequest<CS_PacketItemEquipReq>(cleo,
+                                     [](auto& request) { request.itemcode = 23001, request.inuse = true; });
   for (Guest* driver : {&cleo, &ada})
-    Say<CS_PacketInviteHidemeReq>(*driver, [&](auto& request) { request.walkersn = ben.usersn; });
+    SendRequest<CS_PacketInviteHidemeReq>(*driver, [&](auto& request) { request.walkersn = ben.usersn; });
   cleo.Heard<CS_PacketInviteHideResponsRes>();
   EXPECT_EQ(Accept(ben), ERROR_NONE);
   const auto answers = cleo.Heard<CS_PacketInviteHideResponsRes>();
@@ -75,13 +77,13 @@ TEST_F(Rides, ADisconnectedDriverTakesNoPassengers) {
 }
 
 TEST_F(Rides, RideSettingsAreRememberedAndHugsBlockBoarding) {
-  Say<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
+  SendRequest<CS_PacketHideInviteSettingReq>(cleo, [](auto& request) { request.accept_invite_hide = false; });
   cleo.Send<CS_PacketLeaveWordReq>();  // clients send this request after reconnecting
   auto told = cleo.Heard<CS_PacketHideInviteSettingRes>();
   ASSERT_EQ(told.size(), 2u);
   EXPECT_FALSE(told.back()->accept_invite_hide);
 
-  Say<CS_PacketRoomActionReq>(
+  SendRequest<CS_PacketRoomActionReq>(
       ben, [&](auto& request) { request.itemcode = 23501, request.targetsn = cleo.usersn; });
   EXPECT_EQ(AskToRide(ben), ERROR_HIDE_APP_NOT_AVAIL);
   Seconds(10);
@@ -91,7 +93,7 @@ TEST_F(Rides, RideSettingsAreRememberedAndHugsBlockBoarding) {
 TEST_F(Rides, FrequentStepsAreThinnedOutAndInvalidOnesDropped) {
   Slots(ben);  // requesting the slots completes Ben's entry
   for (float x : {1.0f, 2.0f, 3.0f, 4.0f, NAN, 1e9f})
-    Say<CS_PacketRoomWalkReq>(ben, [&](auto& request) { request.posx = x; });
+    SendRequest<CS_PacketRoomWalkReq>(ben, [&](auto& request) { request.posx = x; });
   Seconds(1);
   auto steps = cleo.Heard<CS_PacketRoomWalkRes>();
   ASSERT_EQ(steps.size(), 2u);

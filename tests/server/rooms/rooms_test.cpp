@@ -20,17 +20,18 @@ TEST_F(Hall, ARoomPasswordNeverLeavesTheServer) {
   for (auto* wrong : {"", "Sesame", Server::kLocked})
     EXPECT_EQ(Enter(ben, wrong), ERROR_ROOMENTER_PASSWORD_ERROR);
 
-  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, ben.usersn, 77}; });
+  SendRequest<CS_PacketInviteReq>(ada,
+                                  [&](auto& request) { request.targetsn = {ben.usersn, ben.usersn, 77}; });
   EXPECT_EQ(ben.Heard<CS_PacketInviteRes>().size(), 1u);
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
-  Say<CS_PacketInviteReq>(ben, [&](auto& request) { request.targetsn = {cleo.usersn}; });
+  SendRequest<CS_PacketInviteReq>(ben, [&](auto& request) { request.targetsn = {cleo.usersn}; });
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "only the master opens the lock";
-  Say<CS_PacketRoomModifyReq>(
+  SendRequest<CS_PacketRoomModifyReq>(
       ada, [](auto& request) { request.name = "Yours", request.passwd = Server::kLocked; });
   EXPECT_EQ(ben.Heard<CS_PacketRoomModifyRes>().at(0)->name, "Yours");
   EXPECT_EQ(Enter(cleo), ERROR_NONE);
 
-  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  SendRequest<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
   EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "a kick ends the invitation";
   server.Do([&] {
     EXPECT_EQ(everything.find(kPassword), std::string::npos);
@@ -40,12 +41,12 @@ TEST_F(Hall, ARoomPasswordNeverLeavesTheServer) {
 
 TEST_F(Hall, AnInvitationOpensALaterSetLockForAWhile) {
   Create(ada, "");
-  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, cleo.usersn}; });
-  Say<CS_PacketRoomModifyReq>(ada,
-                              [](auto& request) { request.samename = true, request.passwd = kPassword; });
+  SendRequest<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {ben.usersn, cleo.usersn}; });
+  SendRequest<CS_PacketRoomModifyReq>(
+      ada, [](auto& request) { request.samename = true, request.passwd = kPassword; });
   Seconds(25);
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
-  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  SendRequest<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
   EXPECT_EQ(Enter(ben, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "who is sent away is invited no longer";
   Seconds(6);
   EXPECT_EQ(Enter(cleo, ""), ERROR_ROOMENTER_PASSWORD_ERROR) << "too late";
@@ -54,12 +55,12 @@ TEST_F(Hall, AnInvitationOpensALaterSetLockForAWhile) {
 TEST_F(Hall, ABlockedPlayersInvitationIsNotRepeatedAfterReconnecting) {
   Create(ada);
   for (Guest* guest : {&ben, &cleo})
-    Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {guest->usersn}; });
+    SendRequest<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = {guest->usersn}; });
   ben.Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });
   ben.Send<CS_PacketBlackListDelReq>([&](auto& request) { request.usersn = ada.usersn; });
   for (Guest* guest : {&ben, &cleo}) {
     EXPECT_EQ(guest->Heard<CS_PacketInviteRes>().size(), 1u);
-    Say<CS_PacketLeaveWordReq>(*guest);
+    SendRequest<CS_PacketLeaveWordReq>(*guest);
     EXPECT_EQ(guest->Heard<CS_PacketInviteRes>().size(), guest == &ben ? 0u : 1u);
   }
 }
@@ -73,7 +74,7 @@ TEST_F(Hall, AnInvitationReachesAllFriendsAtOnce) {
     server.Do([&] { Server::Relations::AddFollower(server, one.usersn, ada.usersn); });
   }
   Create(ada);
-  Say<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = everybody; });
+  SendRequest<CS_PacketInviteReq>(ada, [&](auto& request) { request.targetsn = everybody; });
   for (auto& one : friends) EXPECT_EQ(one.Heard<CS_PacketInviteRes>().size(), 1u);
 }
 
@@ -81,20 +82,22 @@ TEST_F(Hall, OnlyTheMasterChangesSettingsKicksAndStarts) {
   Create(ada);
   Enter(ben);
   auto before = Info().Encode();
-  Say<CS_PacketChangeMusicReq>(ben, [](auto& request) { request.musicid = kSong + 1; });
-  Say<CS_PacketChangeStageReq>(ben, [](auto& request) { request.stageid = 2; });
-  Say<CS_PacketChangeGamemodeReq>(ben, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
-  Say<CS_PacketRoomModifyReq>(ben, [](auto& request) { request.name = "Mine"; });
-  Say<CS_PacketOperateSlotReq>(ben, [](auto& request) { request.slot = 0, request.operate = 2; });
-  Say<CS_PacketChangeMasterReq>(ben, [](auto& request) { request.slot = 1; });
+  SendRequest<CS_PacketChangeMusicReq>(ben, [](auto& request) { request.musicid = kSong + 1; });
+  SendRequest<CS_PacketChangeStageReq>(ben, [](auto& request) { request.stageid = 2; });
+  SendRequest<CS_PacketChangeGamemodeReq>(
+      ben, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
+  SendRequest<CS_PacketRoomModifyReq>(ben, [](auto& request) { request.name = "Mine"; });
+  SendRequest<CS_PacketOperateSlotReq>(ben, [](auto& request) { request.slot = 0, request.operate = 2; });
+  SendRequest<CS_PacketChangeMasterReq>(ben, [](auto& request) { request.slot = 1; });
   // Invalid requests of the master fail, too.
-  Say<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = 5; });
-  Say<CS_PacketChangeStageReq>(ada, [](auto& request) { request.stageid = 101; });
-  Say<CS_PacketChangeGamemodeReq>(ada,
-                                  [](auto& request) { request.gamemode = GAMEMODE::LADDER_GAMEMODE_VOS; });
+  SendRequest<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = 5; });
+  SendRequest<CS_PacketChangeStageReq>(ada, [](auto& request) { request.stageid = 101; });
+  SendRequest<CS_PacketChangeGamemodeReq>(
+      ada, [](auto& request) { request.gamemode = GAMEMODE::LADDER_GAMEMODE_VOS; });
   for (int slot : {-1, 0, 3, 99}) {
-    Say<CS_PacketOperateSlotReq>(ada, [&](auto& request) { request.slot = slot, request.operate = 2; });
-    Say<CS_PacketChangeMasterReq>(ada, [&](auto& request) { request.slot = slot; });
+    SendRequest<CS_PacketOperateSlotReq>(ada,
+                                         [&](auto& request) { request.slot = slot, request.operate = 2; });
+    SendRequest<CS_PacketChangeMasterReq>(ada, [&](auto& request) { request.slot = slot; });
   }
   EXPECT_EQ(Start(ada), Server::kNotAllReady);
   GetReady(ben);
@@ -116,7 +119,8 @@ TEST_F(Hall, ALateRequestIsRefusedWithAReason) {
         ->res;
   };
   auto handOver = [&](int seen) {
-    Say<CS_PacketChangeMasterReq>(ada, [&](auto& request) { request.slot = 1, request.usersn = seen; });
+    SendRequest<CS_PacketChangeMasterReq>(ada,
+                                          [&](auto& request) { request.slot = 1, request.usersn = seen; });
     return Info().mastersn;
   };
   for (int seen : {0, cleo.usersn})
@@ -137,7 +141,7 @@ TEST_F(Hall, ARoomIsListedLastForAPlayerKickedFromIt) {
   EXPECT_EQ(lastOfBens(), cleos);
   number = adas;
   EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
-  Say<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
+  SendRequest<CS_PacketOperateSlotReq>(ada, [](auto& request) { request.slot = 1, request.operate = 2; });
   EXPECT_EQ(lastOfBens(), adas);
   Leave(ada);
   EXPECT_EQ(Create(ada, ""), adas);
@@ -148,17 +152,18 @@ TEST_F(Hall, TeamsAreAssignedAndMustBeEven) {
   Create(ada);
   Enter(ben);
   GetReady(ben);
-  Say<CS_PacketChangeGamemodeReq>(ada, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
+  SendRequest<CS_PacketChangeGamemodeReq>(
+      ada, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
   EXPECT_EQ(Slots(ada)[1]->teamidx, TEAMIDX::TEAM_BLUE);
-  Say<CS_PacketChangeTeamReq>(ben, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
+  SendRequest<CS_PacketChangeTeamReq>(ben, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
   EXPECT_EQ(Start(ada), Server::kTeamsUneven);
-  Say<CS_PacketChangeTeamReq>(ada, [](auto& request) { request.team = TEAMIDX::TEAM_BLUE; });
-  Say<CS_PacketEnterAudienceSlotReq>(ben);
+  SendRequest<CS_PacketChangeTeamReq>(ada, [](auto& request) { request.team = TEAMIDX::TEAM_BLUE; });
+  SendRequest<CS_PacketEnterAudienceSlotReq>(ben);
   const auto slots = Slots(ada);
   const auto watcher = std::ranges::find_if(
       slots, [&](auto& slot) { return slot->baseinfo && slot->baseinfo->usersn == ben.usersn; });
   EXPECT_EQ((*watcher)->teamidx, TEAMIDX::TEAM_SINGLE) << "who watches is in no team";
-  Say<CS_PacketEnterUserSlotReq>(ben);
+  SendRequest<CS_PacketEnterUserSlotReq>(ben);
   GetReady(ben);
   EXPECT_EQ(Start(ada), ERROR_NONE);
 }
@@ -190,7 +195,7 @@ TEST_F(Hall, GardenStagesNeedAGrantedGarden) {
   EXPECT_EQ(granted->roomkind, std::vector{ROOMKIND::ROOMKIND_WEDDING});
   Create(ada);
   for (int stage : {101, 102, 200})
-    Say<CS_PacketChangeStageReq>(ada, [&](auto& request) { request.stageid = stage; });
+    SendRequest<CS_PacketChangeStageReq>(ada, [&](auto& request) { request.stageid = stage; });
   EXPECT_EQ(Info().stageid, 101);
 }
 
@@ -217,8 +222,9 @@ TEST_F(Hall, APartyRoomHasNoModeStageOrRound) {
     request.roomkind = ROOMKIND::ROOMKIND_SNS;
   });
   number = party->roominfo->roomno;
-  Say<CS_PacketChangeGamemodeReq>(ada, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
-  Say<CS_PacketChangeStageReq>(ada, [](auto& request) { request.stageid = 1; });
+  SendRequest<CS_PacketChangeGamemodeReq>(
+      ada, [](auto& request) { request.gamemode = GAMEMODE::TEAM_GAMEMODE_VOS; });
+  SendRequest<CS_PacketChangeStageReq>(ada, [](auto& request) { request.stageid = 1; });
   EXPECT_EQ(Start(ada), ERROR_OPERATE_FAILED);
   EXPECT_EQ(Info().Text(), party->roominfo->Text());
 }
@@ -240,7 +246,7 @@ TEST_F(Hall, EveryKindOfRoomHasItsSlotsAndOutlivesItsMaster) {
       PacketRoomInfo settings;
       settings.roomkind = kind;
       auto& room = Server::Rooms::Open(server, Server::Place::Of(master), settings);
-      Server::Rooms::Lock(room, kPassword);
+      Server::Rooms::SetPassword(room, kPassword);
       Server::Rooms::Seat(room, master, 0);
       room.invited = {ben.usersn};  // some room kinds admit only invited players
       number = room.Number();

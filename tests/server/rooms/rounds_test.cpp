@@ -22,16 +22,16 @@ struct Rounds : Hall {
     GetReady(ben);
     Start(ada);
   }
-  void Load(Guest& guest) { Say<CS_PacketGameSyncReq>(guest); }
+  void ReportLoaded(Guest& guest) { SendRequest<CS_PacketGameSyncReq>(guest); }
   void Hit(Guest& guest, std::vector<PANJUNG> judgements) {
-    Say<CS_PacketGameInGameReq>(guest, [&](auto& request) {
+    SendRequest<CS_PacketGameInGameReq>(guest, [&](auto& request) {
       request.echo = std::make_shared<PacketInGameEcho>();
       request.echo->panding = judgements;
       request.echo->score = 999999;
     });
   }
   void Finish(Guest& guest, int score = 100) {
-    Say<CS_PacketGameEndReq>(guest, [&](auto& request) { request.score = score; });
+    SendRequest<CS_PacketGameEndReq>(guest, [&](auto& request) { request.score = score; });
   }
   int Gold(Guest& guest) {
     int gold = 0;
@@ -43,9 +43,9 @@ struct Rounds : Hall {
 }  // namespace
 
 TEST_F(Rounds, TheServerCountsScoresAndRewardsAResultOnce) {
-  Load(ada);
+  ReportLoaded(ada);
   EXPECT_TRUE(ada.Heard<CS_PacketGameSyncRes>().empty());
-  Load(ben);
+  ReportLoaded(ben);
   EXPECT_EQ(ada.Heard<CS_PacketGameSyncRes>().size(), 1u);
   Hit(ben, {PERFECT, GREAT, MISS, GOOD});
   auto relay = ada.Heard<CS_PacketGameInGameRes>().at(0);
@@ -71,8 +71,8 @@ TEST_F(Rounds, TheServerCountsScoresAndRewardsAResultOnce) {
 TEST_F(Rounds, ALeavingPlayerCountsAsARivalOnlyAfterTheMusicStarts) {
   int wins = 0;
   for (bool hasBegun : {false, true}) {
-    Load(ada);
-    if (hasBegun) Load(ben);
+    ReportLoaded(ada);
+    if (hasBegun) ReportLoaded(ben);
     Leave(ben);
     Hit(ada, {PERFECT});
     Finish(ada);
@@ -90,7 +90,7 @@ TEST_F(Rounds, RewardedRoundsPerHalfHourAreLimited) {
   auto dance = [&](int rounds) {
     const int before = Gold(ada);
     for (int round = 0; round < rounds; ++round) {
-      for (Guest* guest : {&ada, &ben}) Load(*guest);
+      for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
       for (Guest* guest : {&ada, &ben}) Hit(*guest, {PERFECT}), Finish(*guest);
       GetReady(ben);
       EXPECT_EQ(Start(ada), ERROR_NONE);
@@ -107,7 +107,7 @@ TEST_F(Rounds, RewardedRoundsPerHalfHourAreLimited) {
 }
 
 TEST_F(Rounds, ASilentClientDelaysLoadingAndResultsOnlyBriefly) {
-  Load(ben);
+  ReportLoaded(ben);
   Seconds(26);
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
   Finish(ben);
@@ -116,7 +116,7 @@ TEST_F(Rounds, ASilentClientDelaysLoadingAndResultsOnlyBriefly) {
 }
 
 TEST_F(Rounds, AnAbsentDancerDoesNotDelayTheResultAfterTheMusic) {
-  Load(ben);
+  ReportLoaded(ben);
   Seconds(26);
   double music = 0;
   server.Do([&] { music = Server::Choices::Song(server, kSong, Server::kFalling)->duration; });
@@ -127,21 +127,21 @@ TEST_F(Rounds, AnAbsentDancerDoesNotDelayTheResultAfterTheMusic) {
 }
 
 TEST_F(Rounds, TheRoundContinuesWhenTheMasterLeavesWhileLoading) {
-  Load(ben);
+  ReportLoaded(ben);
   Leave(ada);
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
   EXPECT_EQ(Info().mastersn, ben.usersn);
   Finish(ben, 0);
   EXPECT_EQ(Start(ben), ERROR_NONE);
   Seconds(20);
-  Load(ben);
+  ReportLoaded(ben);
   Seconds(100);
   EXPECT_TRUE(ben.Heard<CS_PacketGameEndRes>().empty()) << "the time-out of the first round is void";
 }
 
 TEST_F(Rounds, ADancerWithoutTheSongDoesNotDelayTheRound) {
   Finish(ada, 0);
-  Load(ben);
+  ReportLoaded(ben);
   EXPECT_EQ(ben.Heard<CS_PacketGameSyncRes>().size(), 1u);
   Finish(ben);
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
@@ -157,7 +157,7 @@ TEST_F(Rounds, OnlyANewPlayersFirstRoundLocksTheRoom) {
   auto danceWithBen = [&] {
     GetReady(ben);
     EXPECT_EQ(Start(ada), ERROR_NONE);
-    for (Guest* guest : {&ada, &ben}) Load(*guest);
+    for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
     Hit(ben, {MISS});
     for (Guest* guest : {&ada, &ben}) Finish(*guest, guest == &ben);
   };
@@ -183,20 +183,20 @@ TEST_F(Rounds, OnlyANewPlayersFirstRoundLocksTheRoom) {
 TEST_F(Rounds, TheLessonSongIsShownAsTheGuidesSongOnceLoaded) {
   constexpr int kFirstSteps = 30000;
   for (Guest* guest : {&ada, &ben}) Finish(*guest, 0);
-  Say<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = kFirstSteps; });
+  SendRequest<CS_PacketChangeMusicReq>(ada, [](auto& request) { request.musicid = kFirstSteps; });
   GetReady(ben);
   ASSERT_EQ(Start(ada), ERROR_NONE);
   EXPECT_EQ(Info().musicid, kFirstSteps) << "by it the clients find what to dance";
-  for (Guest* guest : {&ada, &ben}) Load(*guest);
+  for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
   EXPECT_EQ(Info().musicid, server.catalogue.Value("GUIDE_VOS"));
 }
 
 TEST_F(Rounds, ADisconnectedDancerMayReturnToTheRound) {
-  Load(ada);
+  ReportLoaded(ada);
   Disconnect(ada);
-  Load(ben);
+  ReportLoaded(ben);
   Seconds(3);
-  SignInAgain();
+  Reconnect();
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
   EXPECT_EQ(ada.Heard<CS_PacketGameSyncRes>().size(), 1u) << "what she missed";
   Hit(ada, {PERFECT});
@@ -256,7 +256,7 @@ TEST_F(Rounds, ACouplesHeartDisappearsWhenOnePartnerLeaves) {
   Create(ada, kPassword, Server::kFalling, Server::kCouples);
   for (Guest* dancer : {&ben, &cleo, &dora}) Enter(*dancer), GetReady(*dancer);
   EXPECT_EQ(Start(ada), ERROR_NONE);
-  for (Guest* dancer : dancers) Load(*dancer);
+  for (Guest* dancer : dancers) ReportLoaded(*dancer);
   for (Guest* dancer : dancers) Hit(*dancer, {PERFECT});
   EXPECT_EQ(ada.Heard<CS_PacketRoomNotesSameTriggerRes>().size(), 2u);
   Leave(ben);

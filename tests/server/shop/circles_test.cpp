@@ -19,19 +19,19 @@ constexpr int kCheapestRing = 28001, kForTheCouple = 27105, kForAHelper = 27106;
 constexpr int kZodiac = 1, kLottery = 2, kGuild = 3;  // shop types in the table "exchangeshop"
 
 // All amounts are in gold; a diamond counts at its best exchange rate.
-struct Circles : Hall {
+struct Economy : Hall {
   struct Trade {
     std::string what;
     double costs, brings;
   };
 
-  Circles() {
+  Economy() {
     server.Do([&] {
       for (auto& row : server.Rows<BuyMoneyInfo>("buymoney"))
         diamond = std::max(diamond, static_cast<double>(row.gcash) / row.mcash);
     });
   }
-  double Price(MONEYTYPE money, double amount) {
+  double PriceInGold(MONEYTYPE money, double amount) {
     return money == MONEYTYPE::MCASH ? amount * diamond : amount;
   }
   double Sell(int code) {
@@ -89,7 +89,7 @@ struct Circles : Hall {
   std::map<int, double> worth;
 };
 
-TEST_F(Circles, NoPurchaseReturnsMoreThanItCosts) {
+TEST_F(Economy, NoPurchaseReturnsMoreThanItCosts) {
   std::vector<Trade> trades;
   std::map<int, double> cheapest;
   auto buy = [&](int code, int count, double price) {
@@ -101,10 +101,10 @@ TEST_F(Circles, NoPurchaseReturnsMoreThanItCosts) {
   const std::string bytes(std::istreambuf_iterator<char>(file), {});
   const auto catalogue = Message::Read<Qm::Catalogue>(bytes);
   for (auto& offer : catalogue->offers)
-    buy(offer->item, offer->times, Price(static_cast<MONEYTYPE>(offer->costType), offer->cost));
+    buy(offer->item, offer->times, PriceInGold(static_cast<MONEYTYPE>(offer->costType), offer->cost));
   for (auto& row : Rows<ShenmiShopDetail>("shenmishop"))
     if (row.moneytype != MONEYTYPE::DCASH)
-      buy(row.itemcode, row.itemcnt, Price(row.moneytype, row.moneycost));
+      buy(row.itemcode, row.itemcnt, PriceInGold(row.moneytype, row.moneycost));
   for (auto& row : Rows<ExchangeShopInfo>("exchangeshop"))
     if (row.type == kZodiac) buy(row.cid, row.cnt, row.fragcnt * cheapest.at(row.fragid));
 
@@ -115,8 +115,8 @@ TEST_F(Circles, NoPurchaseReturnsMoreThanItCosts) {
   trades.push_back({"the reels for gold", double(value("REELS_GOLD")), WorthOfDraw(1)});
   trades.push_back({"the reels for diamonds", value("REELS_DIAMONDS") * diamond, WorthOfDraw(2)});
   for (auto& row : Rows<ContributeReturn>("contributereturn"))
-    trades.push_back(
-        {"a gift to the guild", Price(row.moneytype, row.cash), row.playercontribute * WorthOfPoint(kGuild)});
+    trades.push_back({"a gift to the guild", PriceInGold(row.moneytype, row.cash),
+                      row.playercontribute * WorthOfPoint(kGuild)});
 
   constexpr int kHelpers = 5;  // wedding helpers, beside the couple
   trades.push_back({"a first wedding",
@@ -126,7 +126,7 @@ TEST_F(Circles, NoPurchaseReturnsMoreThanItCosts) {
   for (auto& trade : trades) EXPECT_LE(trade.brings, trade.costs) << trade.what;
 }
 
-TEST_F(Circles, MysteryOffersHaveTheDiscountThatTheyShow) {
+TEST_F(Economy, MysteryOffersHaveTheDiscountThatTheyShow) {
   for (auto& row : Rows<ShenmiShopDetail>("shenmishop")) {
     const bool isTimed = server.catalogue.Item(row.itemcode)->isTimed;
     const auto offer = isTimed ? Prices::OfferForDays(server, row.itemcode, row.itemcnt)

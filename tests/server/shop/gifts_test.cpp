@@ -42,14 +42,14 @@ struct Giving : testing::Test {
     server.Do([&] { gold = Players::Base(server, who.usersn).gcash; });
     return gold;
   }
-  void Enrich(Guest& who) {
+  void GiveMoney(Guest& who) {
     server.Do([&] {
       for (auto money : {MONEYTYPE::GCASH, MONEYTYPE::MCASH, MONEYTYPE::DCASH})
         Wallet::Give(server, who.usersn, money, 100'000);
     });
   }
   static auto Letters(Guest& who) { return who.Ask<CS_PacketNoteListRes, CS_PacketNoteListReq>()->notelist; }
-  static ret_error_code Fetch(Guest& who, int id) {
+  static ret_error_code TakeAttachment(Guest& who, int id) {
     return who.Ask<CS_PacketNoteFetchRes, CS_PacketNoteFetchReq>([&](auto& request) { request.noteid = id; })
         ->res;
   }
@@ -60,13 +60,13 @@ struct Giving : testing::Test {
         })
         ->res;
   }
-  static ret_error_code AskFor(Guest& who, int target) {
+  static ret_error_code AskForHoodie(Guest& who, int target) {
     return who
         .Ask<CS_PacketItemShopTakeRes, CS_PacketItemShopTakeReq>(
             [&](auto& request) { request.targetsn = target, request.shopbatch = Basket(kHoodieForAWeek, 1); })
         ->res;
   }
-  static auto Sale(Guest& who) {
+  static auto ListSaleOffers(Guest& who) {
     return who.Ask<CS_PacketShopZhekouInfoRes, CS_PacketShopZhekouInfoReq>()->shopinfo;
   }
   static ret_error_code BuyOffer(Guest& who, int id) {
@@ -74,7 +74,7 @@ struct Giving : testing::Test {
         .Ask<CS_PacketShopZhekouBuyRes, CS_PacketShopZhekouBuyReq>([&](auto& request) { request.id = id; })
         ->res;
   }
-  void Pass(double seconds) {
+  void PassTime(double seconds) {
     Time::Turn(seconds);
     for (int round = 0; round < 3; ++round) server.Do([] {});
   }
@@ -88,7 +88,7 @@ struct Giving : testing::Test {
 TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndWaitsForRoom) {
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   const int id = Letters(ben).at(0)->id;
-  EXPECT_EQ(Fetch(ada, id), ERROR_NOTE_FETCH_NOMAIL);
+  EXPECT_EQ(TakeAttachment(ada, id), ERROR_NOTE_FETCH_NOMAIL);
   for (Guest* who : {&ada, &ben}) who->Send<CS_PacketNoteDelReq>([&](auto& request) { request.noteid = id; });
   server.Do([&] {
     for (auto* thing : server.catalogue.Items(0))
@@ -96,10 +96,10 @@ TEST_F(Giving, AnAttachmentIsTakenOnceByItsOwnerAndWaitsForRoom) {
           std::ssize(Bag::Items(server, ben.usersn)) < server.catalogue.Value("BAG_LIMIT"))
         Bag::Give(server, ben.usersn, thing->id, 1);
   });
-  EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NO_SLOT);
-  Pass(40 * kDay);
-  EXPECT_EQ(Fetch(ben, id), kYes);
-  EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
+  EXPECT_EQ(TakeAttachment(ben, id), ERROR_NOTE_FETCH_NO_SLOT);
+  PassTime(40 * kDay);
+  EXPECT_EQ(TakeAttachment(ben, id), kYes);
+  EXPECT_EQ(TakeAttachment(ben, id), ERROR_NOTE_FETCH_NOMAIL);
 }
 
 TEST_F(Giving, LettersShowAndDeliverAllItemsOfTheirBoxes) {
@@ -113,7 +113,7 @@ TEST_F(Giving, LettersShowAndDeliverAllItemsOfTheirBoxes) {
     });
     return count;
   };
-  Enrich(ada);
+  GiveMoney(ada);
   auto basket = Basket(kHoodieForAWeek, 1);
   server.Do([&] {
     basket->shopid.push_back(server.catalogue.OfferOf(kBox)->shopID);
@@ -125,7 +125,7 @@ TEST_F(Giving, LettersShowAndDeliverAllItemsOfTheirBoxes) {
     std::size_t places = 0;
     for (int code : letter->pid) places += code == kBox ? server.catalogue.Item(kBox)->subItems.size() : 1;
     EXPECT_LE(places, kPlaces);
-    EXPECT_EQ(Fetch(ben, letter->id), kYes);
+    EXPECT_EQ(TakeAttachment(ben, letter->id), kYes);
   }
   EXPECT_TRUE(Letters(ben).empty());
   EXPECT_EQ(owned(kBox), 0);
@@ -139,10 +139,10 @@ TEST_F(Giving, MoneyInALetterWaitsWhileThePurseIsFull) {
   fill(INT32_MAX - 5);
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::GCASH, 100); });
   const int id = Letters(ada).at(0)->id;
-  EXPECT_EQ(Fetch(ada, id), kPurseFull);
+  EXPECT_EQ(TakeAttachment(ada, id), kPurseFull);
   EXPECT_EQ(Letters(ada).at(0)->id, id);
   fill(0);
-  EXPECT_EQ(Fetch(ada, id), kYes);
+  EXPECT_EQ(TakeAttachment(ada, id), kYes);
   EXPECT_EQ(Gold(ada), 95);
 }
 
@@ -152,9 +152,9 @@ TEST_F(Giving, ReadLettersExpireAfterThreeDaysAndUnreadAfterThirty) {
   });
   ada.Send<CS_PacketNoteReadReq>([](auto& request) { request.noteid = 2; });
   EXPECT_EQ(Letters(ada).at(0)->id, 1);
-  Pass(4 * kDay);
+  PassTime(4 * kDay);
   EXPECT_EQ(Letters(ada).size(), 1u);
-  Pass(27 * kDay);
+  PassTime(27 * kDay);
   EXPECT_TRUE(Letters(ada).empty());
 }
 
@@ -174,7 +174,7 @@ TEST_F(Giving, ARefusedGiftCostsNothing) {
       {ben.usersn, kHoodieForAWeek, 9999, ERROR_SHOP_SEND_NO_MONEY}};
   for (auto [target, entry, count, result] : cases)
     EXPECT_EQ(Give(ada, target, Basket(entry, count)), result);
-  EXPECT_EQ(AskFor(ada, cai.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
+  EXPECT_EQ(AskForHoodie(ada, cai.usersn), ERROR_SOCIAL_BLACKLIST_EXIST);
   EXPECT_EQ(Gold(ada), gold);
   EXPECT_TRUE(Letters(ben).empty() && Letters(cai).empty());
 }
@@ -185,7 +185,7 @@ TEST_F(Giving, AGiftAlreadyOwnedIsPaidOutUnlessItWasTimed) {
     ASSERT_EQ(Give(ben, cleo.usersn, Basket(entry, 1)), kYes);
     server.Do([&] { Bag::Reward(server, cleo.usersn, kHoodie, Bag::kForEver); });
     const int gold = Gold(cleo);
-    EXPECT_EQ(Fetch(cleo, Letters(cleo).at(0)->id), kYes);
+    EXPECT_EQ(TakeAttachment(cleo, Letters(cleo).at(0)->id), kYes);
     EXPECT_EQ(Gold(cleo) > gold, bringsMoney);
     const auto news = cleo.Ask<CS_PacketMessageBoxRes, CS_PacketMessageBoxReq>()->messagebox;
     EXPECT_TRUE(news.at(0)->content.starts_with("You already own ")) << news.at(0)->content;
@@ -196,26 +196,27 @@ TEST_F(Giving, ItemsOwnedForeverAreNeitherGivenNorAskedFor) {
   const auto forEver = Basket(kHoodieForAWeek + 2, 1);
   ASSERT_EQ(Give(ada, ben.usersn, forEver), kYes);
   EXPECT_EQ(Give(ada, ben.usersn, forEver), ERROR_SHOP_SEND_WISH_ALREADY) << "it still lies in the mail";
-  EXPECT_EQ(AskFor(ben, ada.usersn), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  EXPECT_EQ(AskForHoodie(ben, ada.usersn), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
 }
 
 TEST_F(Giving, AFloodOfGiftsLeavesTheMailboxReadable) {
   server.Do([&] {
-    auto head = Mail::HeadFrom(server, ada.usersn, NOTE_TYPE::NOTE_TYPE_SEND);
+    auto head = Mail::MakeLetterHead(server, ada.usersn, NOTE_TYPE::NOTE_TYPE_SEND);
     Mail::Attach(head, kRose, 1);
     for (int i = 0; i < 150; ++i) Mail::Send(server, ben.usersn, head, "");
   });
   EXPECT_EQ(Letters(ben).size(), 100u);
-  EXPECT_EQ(Fetch(ben, Letters(ben).front()->id), kYes);
+  EXPECT_EQ(TakeAttachment(ben, Letters(ben).front()->id), kYes);
   EXPECT_EQ(Letters(ben).back()->id, 50) << "an older one has moved up";
 }
 
 TEST_F(Giving, PaymentRequestsPushOutNeitherLettersNorPresents) {
-  server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Yours, Ada"); });
+  server.Do(
+      [&] { Mail::Send(server, ben.usersn, Mail::MakeLetterHead(server, ada.usersn, {}), "Yours, Ada"); });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   for (int i = 0; i < 110; ++i) {
     Guest stranger(server, Format("Stranger{0}", i));
-    ASSERT_EQ(AskFor(stranger, ben.usersn), kYes);
+    ASSERT_EQ(AskForHoodie(stranger, ben.usersn), kYes);
   }
   const auto letters = Letters(ben);
   EXPECT_EQ(std::ranges::count(letters, ada.usersn, &PacketNoteInfoLite::sendersn), 2);
@@ -224,13 +225,15 @@ TEST_F(Giving, PaymentRequestsPushOutNeitherLettersNorPresents) {
 
 TEST_F(Giving, LettersAndFriendsPresentsSurviveAFloodOfGifts) {
   ben.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ada.usersn; });
-  server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Yours, Ada"); });
+  server.Do(
+      [&] { Mail::Send(server, ben.usersn, Mail::MakeLetterHead(server, ada.usersn, {}), "Yours, Ada"); });
   ASSERT_EQ(Give(ada, ben.usersn, Basket(kHoodieForAWeek, 1)), kYes);
   for (int i = 0; i < 110; ++i) {
     Guest stranger(server, Format("Stranger{0}", i));
     ASSERT_EQ(Give(stranger, ben.usersn, Basket(kRose * 10 + 1, 1)), kYes);
   }
-  server.Do([&] { Mail::Send(server, ben.usersn, Mail::HeadFrom(server, ada.usersn, {}), "Once more"); });
+  server.Do(
+      [&] { Mail::Send(server, ben.usersn, Mail::MakeLetterHead(server, ada.usersn, {}), "Once more"); });
   const auto letters = Letters(ben);
   EXPECT_EQ(std::ranges::count(letters, ada.usersn, &PacketNoteInfoLite::sendersn), 3);
   EXPECT_EQ(letters.size(), 100u);
@@ -249,9 +252,9 @@ TEST_F(Giving, AFriendsPresentStaysInTheNewsDespiteAFloodOfGifts) {
 }
 
 TEST_F(Giving, APaymentRequestIsPaidOnceExactlyAsAsked) {
-  ASSERT_EQ(AskFor(ada, ben.usersn), kYes);
+  ASSERT_EQ(AskForHoodie(ada, ben.usersn), kYes);
   const int id = Letters(ben).at(0)->id;
-  EXPECT_EQ(Fetch(ben, id), ERROR_NOTE_FETCH_NOMAIL);
+  EXPECT_EQ(TakeAttachment(ben, id), ERROR_NOTE_FETCH_NOMAIL);
   EXPECT_EQ(Give(ben, ada.usersn, Basket(kRose * 10 + 1, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
   EXPECT_EQ(Give(ben, ada.usersn, Basket(kHoodieForAWeek, 1), id), kYes);
   EXPECT_EQ(Give(ben, ada.usersn, Basket(kHoodieForAWeek, 1), id), ERROR_SHOP_REFUSED_NOMAIL);
@@ -261,8 +264,8 @@ TEST_F(Giving, APaymentRequestIsPaidOnceExactlyAsAsked) {
 TEST_F(Giving, AnInhabitantPaysAModestRequest) {
   int neighbour = 0;
   server.Do([&] { neighbour = Inhabitants::Named(server, "Solmi").usersn; });
-  ASSERT_EQ(AskFor(ada, neighbour), kYes);
-  Pass(10);
+  ASSERT_EQ(AskForHoodie(ada, neighbour), kYes);
+  PassTime(10);
   EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{kHoodie});
 }
 
@@ -275,7 +278,7 @@ TEST_F(Giving, InhabitantsGrantFiveRequestsADayAcrossARestart) {
     int neighbour = 0;
     town.Do([&] { neighbour = Inhabitants::Named(town, "Solmi").usersn; });
     for (int request = 0; request < 4; ++request) {
-      ASSERT_EQ(AskFor(cleo, neighbour), kYes);
+      ASSERT_EQ(AskForHoodie(cleo, neighbour), kYes);
       Time::Turn(20);
       for (int round = 0; round < 3; ++round) town.Do([] {});
     }
@@ -285,8 +288,8 @@ TEST_F(Giving, InhabitantsGrantFiveRequestsADayAcrossARestart) {
 }
 
 TEST_F(Giving, SaleOffersHaveHoursAndLimitsAndGroupsFillUp) {
-  Enrich(ada);
-  const auto offers = Sale(ada);
+  GiveMoney(ada);
+  const auto offers = ListSaleOffers(ada);
   const int limited = offers.at(1)->id, group = offers.at(2)->id;
   EXPECT_EQ(BuyOffer(ada, offers.back()->id), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
   EXPECT_EQ(BuyOffer(ada, limited), kYes);
@@ -299,26 +302,26 @@ TEST_F(Giving, SaleOffersHaveHoursAndLimitsAndGroupsFillUp) {
     request.title = "Please";
   });
   EXPECT_EQ(wished->res, ERROR_SHOP_BUY_ZHEKOU_FOREVER) << "a second one would bring its full price";
-  Pass(90);
+  PassTime(90);
   EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{offers[2]->itemcode});
-  Pass(kDay);
+  PassTime(kDay);
   EXPECT_EQ(BuyOffer(ada, offers[0]->id), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
 }
 
 TEST_F(Giving, AnUnfilledGroupPurchaseIsRefunded) {
-  Enrich(ada);
-  const auto group = Sale(ada).at(2);
+  GiveMoney(ada);
+  const auto group = ListSaleOffers(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(kDay);  // passes the deadline while no player opens the sale
+  PassTime(kDay);  // passes the deadline while no player opens the sale
   EXPECT_EQ(Letters(ada).at(0)->pidcnt, std::vector{group->moneycost});
 }
 
 // The price changes after an inhabitant has joined the purchase.
 TEST_F(Giving, AGroupPurchaseCountsThePaidPriceAfterARelease) {
-  Enrich(ada);
-  const auto group = Sale(ada).at(2);
+  GiveMoney(ada);
+  const auto group = ListSaleOffers(ada).at(2);
   ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-  Pass(30);  // until an inhabitant has joined the purchase
+  PassTime(30);  // until an inhabitant has joined the purchase
   ChangeCatalogue(server, [&](auto& all) {
     for (auto& offer : all.offers)
       if (offer->item == group->itemcode) offer->cost *= 2, offer->costType = 1;
@@ -329,17 +332,17 @@ TEST_F(Giving, AGroupPurchaseCountsThePaidPriceAfterARelease) {
     return points;
   };
   const int before = wealth();
-  Pass(90);
+  PassTime(90);
   EXPECT_EQ(Letters(ada).at(0)->pid, std::vector{group->itemcode});
   EXPECT_EQ(wealth() > before, group->moneytype == MONEYTYPE::MCASH);
 }
 
 TEST_F(Giving, GroupPurchasesAreJoinedByVaryingInhabitants) {
-  Enrich(ada);
+  GiveMoney(ada);
   constexpr int kDays = 12;
   std::set<int> joined;
   for (int day = 0; day < kDays; ++day) {
-    const auto group = Sale(ada).at(2);
+    const auto group = ListSaleOffers(ada).at(2);
     auto owners = [&] {
       std::set<int> owners;
       server.Do([&] {
@@ -350,8 +353,8 @@ TEST_F(Giving, GroupPurchasesAreJoinedByVaryingInhabitants) {
     };
     const auto before = owners();
     ASSERT_EQ(BuyOffer(ada, group->id), kYes);
-    Pass(90);
-    Pass(kDay - 90);
+    PassTime(90);
+    PassTime(kDay - 90);
     std::ranges::set_difference(owners(), before, std::inserter(joined, joined.end()));
   }
   EXPECT_GE(joined.size(), 2 * kDays) << "of three on each day";
@@ -360,7 +363,7 @@ TEST_F(Giving, GroupPurchasesAreJoinedByVaryingInhabitants) {
 TEST_F(Giving, AReleaseDoesNotReassignSaleOffers) {
   auto things = [&] {
     std::map<int, int> codes;
-    for (auto& offer : Sale(ada)) codes[offer->id] = offer->itemcode;
+    for (auto& offer : ListSaleOffers(ada)) codes[offer->id] = offer->itemcode;
     return codes;
   };
   auto before = things();
@@ -374,7 +377,7 @@ TEST_F(Giving, AReleaseDoesNotReassignSaleOffers) {
 }
 
 TEST_F(Giving, MysteryOffersSellOnceAndRefreshesAreLimited) {
-  Enrich(ada);
+  GiveMoney(ada);
   auto buy = [&](int pid) {
     return ada.Ask<CS_PacketMysteryShopBuyRes, CS_PacketMysteryShopBuyReq>([&](auto& r) { r.pid = pid; })
         ->res;
@@ -389,7 +392,7 @@ TEST_F(Giving, MysteryOffersSellOnceAndRefreshesAreLimited) {
 }
 
 TEST_F(Giving, ThePartyAndMysteryShopsRefreshIndependently) {
-  Enrich(ada);
+  GiveMoney(ada);
   auto offers = [&](bool isPartys) {
     auto all = ada.Ask<CS_PacketMysteryShopInfoRes, CS_PacketMysteryShopInfoReq>()->pid;
     std::erase_if(all, [&](int pid) {

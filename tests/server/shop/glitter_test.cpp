@@ -25,7 +25,7 @@ struct GlitterRules : testing::Test {
             [&](auto& request) { request.avatarid = clothes, request.effectid = glitter; })
         ->res;
   }
-  auto Move(int from, int glitter, int to) {
+  auto MoveGlitter(int from, int glitter, int to) {
     return ada
         .Ask<CS_PacketEffectTransferRes, CS_PacketEffectTransferReq>([&](auto& request) {
           request.orgavatarid = from, request.effectid = glitter, request.desavatarid = to;
@@ -38,13 +38,13 @@ struct GlitterRules : testing::Test {
             [&](auto& request) { request.avatarid = clothes; })
         ->res;
   }
-  auto Owned() { return ada.Ask<CS_PacketEffectInfoRes, CS_PacketEffectInfoReq>()->effectid; }
+  auto ListGlitter() { return ada.Ask<CS_PacketEffectInfoRes, CS_PacketEffectInfoReq>()->effectid; }
   int GlitterOn(int clothes) {
     int glitter = 0;
     server.Do([&] { glitter = Bag::Find(server, ada.usersn, clothes)->effectid; });
     return glitter;
   }
-  int SeenByOthers() {
+  int GlitterSeenByOthers() {
     int glitter = 0;
     server.Do([&] { glitter = Players::Info(server, ada.usersn)->iteminfo.at(0)->effectid; });
     return glitter;
@@ -61,30 +61,30 @@ struct GlitterRules : testing::Test {
 
 TEST_F(GlitterRules, GlitterIsUsedUpMovedForGoldAndBrushedOff) {
   const int price = server.catalogue.Value("GLITTER_MOVE");
-  EXPECT_EQ(Owned(), std::vector{kStars});
+  EXPECT_EQ(ListGlitter(), std::vector{kStars});
   EXPECT_EQ(Sprinkle(kRose, kStars), ERROR_ITEM_EQUIP_NOITEM);
   EXPECT_EQ(Sprinkle(kHoodie + 1, kStars), ERROR_ITEM_EQUIP_NOITEM) << "not hers";
   EXPECT_EQ(Sprinkle(kHoodie, kHearts), ERROR_FUMO_NO_MATERIAL);
   EXPECT_EQ(Sprinkle(kHoodie, kRose), ERROR_FUMO_NO_MATERIAL);
   EXPECT_EQ(GlitterOn(kHoodie), 0);
   EXPECT_EQ(Sprinkle(kHoodie, kStars), ERROR_NONE);
-  EXPECT_EQ(SeenByOthers(), kStars);
-  EXPECT_TRUE(Owned().empty());
+  EXPECT_EQ(GlitterSeenByOthers(), kStars);
+  EXPECT_TRUE(ListGlitter().empty());
 
   SetGold(price - 1);
-  EXPECT_EQ(Move(kHoodie, kStars, kHat), ERROR_FUMO_TRANSFER_NOMONEY);
+  EXPECT_EQ(MoveGlitter(kHoodie, kStars, kHat), ERROR_FUMO_TRANSFER_NOMONEY);
   SetGold(price);
   for (auto [from, glitter, to] :
        {std::tuple(kHat, kStars, kHoodie), {kHoodie, kHearts, kHat}, {kHoodie, kStars, kHoodie}})
-    EXPECT_EQ(Move(from, glitter, to), ERROR_ITEM_USE_LIMITED);
+    EXPECT_EQ(MoveGlitter(from, glitter, to), ERROR_ITEM_USE_LIMITED);
   EXPECT_EQ(GlitterOn(kHoodie), kStars);
-  EXPECT_EQ(Move(kHoodie, kStars, kHat), ERROR_NONE);
+  EXPECT_EQ(MoveGlitter(kHoodie, kStars, kHat), ERROR_NONE);
   EXPECT_EQ(GlitterOn(kHoodie), 0);
   EXPECT_EQ(GlitterOn(kHat), kStars);
 
   server.Do([&] { Bag::Give(server, ada.usersn, kHearts, 1); });
   EXPECT_EQ(Sprinkle(kHat, kHearts), ERROR_ITEM_USE_LIMITED);
-  EXPECT_EQ(Owned(), std::vector{kHearts});
+  EXPECT_EQ(ListGlitter(), std::vector{kHearts});
   EXPECT_EQ(BrushOff(kHat), ERROR_NONE);
   EXPECT_EQ(BrushOff(kHat), ERROR_ITEM_USE_LIMITED);
   EXPECT_EQ(GlitterOn(kHat), 0);

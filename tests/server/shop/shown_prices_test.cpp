@@ -11,7 +11,7 @@ namespace {
 
 struct ServerPrices : Hall {
   template <class Reply, class Request>
-  void ExpectOnly(int price, const std::function<void(Request&)>& fill = nullptr) {
+  void ExpectOnlyPrice(int price, const std::function<void(Request&)>& fill = nullptr) {
     SCOPED_TRACE(Request::Table().name);
     auto ask = [&](int shown) {
       return ada
@@ -45,16 +45,16 @@ TEST_F(ServerPrices, MustMatchThePriceThatThePlayerWasShown) {
   });
   const int step = server.catalogue.Value("ZODIAC_REDRAW_STEP");
   for (int times : {1, 2})
-    ExpectOnly<CS_PacketExchangeShopResetRes, CS_PacketExchangeShopResetReq>(times * step);
+    ExpectOnlyPrice<CS_PacketExchangeShopResetRes, CS_PacketExchangeShopResetReq>(times * step);
   for (int price : {500, 1000, 10})
-    ExpectOnly<CS_PacketClawToyTokenBuyRes, CS_PacketClawToyTokenBuyReq>(price);
+    ExpectOnlyPrice<CS_PacketClawToyTokenBuyRes, CS_PacketClawToyTokenBuyReq>(price);
   for (int price : {10, 20}) {
-    ExpectOnly<CS_PacketBuyMoneyRes, CS_PacketBuyMoneyReq>(price);
-    ExpectOnly<CS_PacketBuyHeartRes, CS_PacketBuyHeartReq>(price);
+    ExpectOnlyPrice<CS_PacketBuyMoneyRes, CS_PacketBuyMoneyReq>(price);
+    ExpectOnlyPrice<CS_PacketBuyHeartRes, CS_PacketBuyHeartReq>(price);
   }
   ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>();  // the first draw is free, the next is not
-  ExpectOnly<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("LOTTERY_COST1"));
+  ExpectOnlyPrice<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("LOTTERY_COST1"));
   ada.Ask<CS_PacketLotteryRes, CS_PacketLotteryReq>([](auto& request) { request.reels = 1; });
-  ExpectOnly<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("REELS_GOLD"),
-                                                       [](auto& request) { request.reels = 1; });
+  ExpectOnlyPrice<CS_PacketLotteryRes, CS_PacketLotteryReq>(server.catalogue.Value("REELS_GOLD"),
+                                                            [](auto& request) { request.reels = 1; });
 }

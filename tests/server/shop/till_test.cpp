@@ -20,7 +20,7 @@ using enum ret_error_code;
 constexpr int kRose = 25001, kCrown = 25011, kDress = 20001, kWings = 21040, kCoupon = 100009, kChest = 27101,
               kBox = 27104, kGreenPiece = 27001, kLesserTop = 100063, kGreaterTop = 100064;
 constexpr int kGold = 700001, kDiamonds = 700000;
-constexpr int Entry(int code, int choice = 1) { return code * 10 + choice; }
+constexpr int ShopEntry(int code, int choice = 1) { return code * 10 + choice; }
 constexpr int kForEver = 3;  // the choice to own an item permanently
 
 struct Goods : Hall {
@@ -46,7 +46,7 @@ struct Goods : Hall {
   void Give(int code, int count) {
     server.Do([&] { Bag::Give(server, ada.usersn, code, count); });
   }
-  int Count(int code) {
+  int CountOwned(int code) {
     int count = 0;
     server.Do([&] {
       auto& base = Players::Base(server, ada.usersn);
@@ -65,35 +65,35 @@ struct Goods : Hall {
 };
 
 TEST_F(Goods, InvalidCartsChangeNothing) {
-  const int rose = Entry(kRose), dress = Entry(kDress, kForEver), gold = Count(kGold);
+  const int rose = ShopEntry(kRose), dress = ShopEntry(kDress, kForEver), gold = CountOwned(kGold);
   const std::pair<std::vector<int>, std::vector<int>> baskets[] = {
       {{}, {}},
       {{rose}, {0}},
       {{rose}, {-1}},
       {{rose}, {INT32_MAX}},
       {{rose}, {}},
-      {{rose}, {201}},                    // 201 roses cost too much
-      {{rose, Entry(25013)}, {1, 9999}},  // Ada has the gold, but not the diamonds
-      {{rose, Entry(26001)}, {1, 1}},     // the shop sells no toys
+      {{rose}, {201}},                        // 201 roses cost too much
+      {{rose, ShopEntry(25013)}, {1, 9999}},  // Ada has the gold, but not the diamonds
+      {{rose, ShopEntry(26001)}, {1, 1}},     // the shop sells no toys
       {{dress}, {2}},
       {{rose, dress, dress}, {1, 1, 1}},
       {std::vector(51, rose), std::vector(51, 1)}};
   for (auto& [entries, counts] : baskets) {
     EXPECT_NE(Buy(entries, counts), ERROR_NONE) << testing::PrintToString(counts);
-    EXPECT_EQ(std::tuple(Count(kGold), Count(kRose), Count(kDress)), std::tuple(gold, 0, 0));
+    EXPECT_EQ(std::tuple(CountOwned(kGold), CountOwned(kRose), CountOwned(kDress)), std::tuple(gold, 0, 0));
   }
   EXPECT_EQ(Buy({rose}, {200}), ERROR_NONE);
-  EXPECT_EQ(std::pair(Count(kGold), Count(kRose)), std::pair(0, 200));
+  EXPECT_EQ(std::pair(CountOwned(kGold), CountOwned(kRose)), std::pair(0, 200));
 }
 
 TEST_F(Goods, ADoubleTapAndAFullBagCostNothing) {
   Give(kGold, 10000);
-  EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_NONE);
-  const int gold = Count(kGold);
-  EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  EXPECT_EQ(Buy({ShopEntry(kDress, kForEver)}, {1}), ERROR_NONE);
+  const int gold = CountOwned(kGold);
+  EXPECT_EQ(Buy({ShopEntry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   FillTheBag();
-  EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
-  EXPECT_EQ(Count(kGold), gold);
+  EXPECT_EQ(Buy({ShopEntry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
+  EXPECT_EQ(CountOwned(kGold), gold);
 }
 
 TEST_F(Goods, BringCharmAndTimedOnesOnlyAFifth) {
@@ -105,7 +105,7 @@ TEST_F(Goods, BringCharmAndTimedOnesOnlyAFifth) {
   };
   auto gain = [&](int choice) {
     const int before = charm();
-    EXPECT_EQ(Buy({Entry(kDress, choice)}, {1}), ERROR_NONE);
+    EXPECT_EQ(Buy({ShopEntry(kDress, choice)}, {1}), ERROR_NONE);
     return charm() - before;
   };
   const int all = server.catalogue.Item(kDress)->charm;
@@ -125,12 +125,12 @@ TEST_F(Goods, PocketsEnlargeTheBagUpToTheirLimit) {
       if (server.catalogue.Item(code) && !Bag::Find(server, ada.usersn, code))
         Bag::Give(server, ada.usersn, code, 1);
   });
-  EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
+  EXPECT_EQ(Buy({ShopEntry(kRose)}, {1}), ERROR_SHOP_BUY_NO_SLOT);
   for (int pocket = 2; pocket <= 10; ++pocket) EXPECT_EQ(buy(), ERROR_NONE);
-  EXPECT_EQ(Buy({Entry(kRose)}, {1}), ERROR_NONE);
-  const int gold = Count(kGold);
+  EXPECT_EQ(Buy({ShopEntry(kRose)}, {1}), ERROR_NONE);
+  const int gold = CountOwned(kGold);
   EXPECT_EQ(buy(), ERROR_ITEM_BUY_BAG_LIMIT);
-  EXPECT_EQ(Count(kGold), gold);
+  EXPECT_EQ(CountOwned(kGold), gold);
 }
 
 TEST_F(Goods, ANameChangeCostsACardAndFreesTheOldName) {
@@ -145,7 +145,7 @@ TEST_F(Goods, ANameChangeCostsACardAndFreesTheOldName) {
   EXPECT_EQ(rename(ada, "Ｂen"), ERROR_ITEM_CHANGE_NICK_ALREADY) << "a wide letter";
   EXPECT_EQ(rename(ada, "[b]"), ERROR_ITEM_CHANGE_NICK_INVALID);
   EXPECT_EQ(rename(ada, "Marlo"), ERROR_NONE);
-  EXPECT_EQ(Count(kNameCard), 0);
+  EXPECT_EQ(CountOwned(kNameCard), 0);
   server.Do([&] {
     EXPECT_EQ(Players::Find(server, "marlo"), ada.usersn);
     EXPECT_EQ(Players::Find(server, "Ada"), 0);
@@ -154,35 +154,35 @@ TEST_F(Goods, ANameChangeCostsACardAndFreesTheOldName) {
 
 TEST_F(Goods, ACouponNeedsItsMinimumPrice) {
   Give(kCoupon, 1);
-  EXPECT_EQ(Buy({Entry(kWings)}, {1}, kCoupon), ERROR_SHOP_BUY_CANNOT_USECARD);
-  EXPECT_EQ(Buy({Entry(kWings, kForEver)}, {1}, kCoupon), ERROR_NONE);
-  EXPECT_EQ(std::pair(Count(kDiamonds), Count(kCoupon)), std::pair(100 - (125 - 50), 0));
+  EXPECT_EQ(Buy({ShopEntry(kWings)}, {1}, kCoupon), ERROR_SHOP_BUY_CANNOT_USECARD);
+  EXPECT_EQ(Buy({ShopEntry(kWings, kForEver)}, {1}, kCoupon), ERROR_NONE);
+  EXPECT_EQ(std::pair(CountOwned(kDiamonds), CountOwned(kCoupon)), std::pair(100 - (125 - 50), 0));
   Give(kCoupon, 1);
   server.Do([&] { Wallet::Give(server, ada.usersn, MONEYTYPE::MCASH, 100); });
   ada.Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
     request.shopbatch = std::make_shared<ShopBatch>();
-    request.shopbatch->shopid = {Entry(kWings, kForEver)}, request.shopbatch->buycnt = {1};
+    request.shopbatch->shopid = {ShopEntry(kWings, kForEver)}, request.shopbatch->buycnt = {1};
     request.targetsn = ben.usersn, request.itemcode = kCoupon;
   });
-  EXPECT_EQ(Count(kDiamonds), 200 - 2 * (125 - 50)) << "also for a present";
+  EXPECT_EQ(CountOwned(kDiamonds), 200 - 2 * (125 - 50)) << "also for a present";
 }
 
 TEST_F(Goods, RentedItemsExpireOnTime) {
-  ASSERT_EQ(Buy({Entry(kDress)}, {1}), ERROR_NONE);
+  ASSERT_EQ(Buy({ShopEntry(kDress)}, {1}), ERROR_NONE);
   ada.Send<CS_PacketUserinfoSelfReq>();
   ada.Heard<CS_PacketUpdateBagRes>();
   Time::Turn(7 * kDay - 10);
-  EXPECT_EQ(Count(kDress), 1);
+  EXPECT_EQ(CountOwned(kDress), 1);
   Seconds(12);
   EXPECT_EQ(ada.Heard<CS_PacketUpdateBagRes>().size(), 1u);
-  EXPECT_EQ(Count(kDress), 0);
+  EXPECT_EQ(CountOwned(kDress), 0);
 }
 
 TEST_F(Goods, ItemsAreUsedOnceAndOnlyWhenTheyHaveAnEffect) {
   for (int code : {kChest, kRose, kLesserTop, kGreaterTop}) Give(code, code == kChest ? 1 : 2);
   EXPECT_EQ(Use(kChest, -1)->res, ERROR_ITEM_USE_NO_ITEM);
   EXPECT_EQ(Use(kRose)->res, ERROR_ITEM_USE_FAILED);
-  EXPECT_EQ(Count(kRose), 2);
+  EXPECT_EQ(CountOwned(kRose), 2);
   EXPECT_EQ(Use(kChest)->gotcode.size(), 2u);
   EXPECT_EQ(Use(kChest)->res, ERROR_ITEM_USE_NO_ITEM);
   Give(kBox, 1);
@@ -218,9 +218,9 @@ TEST_F(Goods, AnItemWaitingInTheMailCannotBeBoughtAgain) {
     Mail::Attach(head, kDress, Bag::kForEver);
     Mail::Send(server, ada.usersn, head, "For you");
   });
-  const int gold = Count(kGold);
-  EXPECT_EQ(Buy({Entry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
-  EXPECT_EQ(Count(kGold), gold);
+  const int gold = CountOwned(kGold);
+  EXPECT_EQ(Buy({ShopEntry(kDress, kForEver)}, {1}), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
+  EXPECT_EQ(CountOwned(kGold), gold);
 }
 
 // Items in the mail count as owned: a duplicate would be worth more than the chest.
@@ -247,13 +247,13 @@ TEST_F(Goods, OnlyItemsOwnedForeverAreSoldAndOnlyOnce) {
   Give(kRose, 3);
   Give(kCrown, 1);
   Give(kDress, 7);
-  const int gold = Count(kGold);
+  const int gold = CountOwned(kGold);
   for (auto codes : {std::vector<int>{}, {kRose, kRose}, {kRose, kDress}, {kWings}, {kGold}, {INT32_MAX}})
     EXPECT_EQ(sell(codes), ERROR_ITEM_SELL_CANNOT_DEL);
-  EXPECT_EQ(Count(kGold), gold);
+  EXPECT_EQ(CountOwned(kGold), gold);
   EXPECT_EQ(sell({kRose, kCrown}), ERROR_NONE);
-  EXPECT_EQ(Count(kGold), gold + 3 * 2 + 400);
-  EXPECT_EQ(Count(kRose) + Count(kCrown), 0);
+  EXPECT_EQ(CountOwned(kGold), gold + 3 * 2 + 400);
+  EXPECT_EQ(CountOwned(kRose) + CountOwned(kCrown), 0);
 }
 
 TEST_F(Goods, TenPiecesMakeAHat) {
@@ -271,14 +271,14 @@ TEST_F(Goods, TenPiecesMakeAHat) {
   EXPECT_EQ(make(8), ERROR_SHOP_BUY_UNKNOWN) << "her game has not started since it took eight";
   EXPECT_EQ(make(), ERROR_NONE);
   EXPECT_EQ(make(), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
-  EXPECT_EQ(std::pair(Count(kGreenPiece), Count(hat)), std::pair(10, 1));
+  EXPECT_EQ(std::pair(CountOwned(kGreenPiece), CountOwned(hat)), std::pair(10, 1));
 }
 
 TEST_F(Goods, APresentUsesTheBagFirstAndIsShownInTheRoom) {
   Create(ada);
   Enter(ben);
   Give(kRose, 2);
-  const int gold = Count(kGold);
+  const int gold = CountOwned(kGold);
   for (auto [target, code, count] : {std::tuple(ada.usersn, kRose, 1),
                                      {cleo.usersn, kRose, 1},
                                      {ben.usersn, kRose, 0},
@@ -291,7 +291,7 @@ TEST_F(Goods, APresentUsesTheBagFirstAndIsShownInTheRoom) {
   EXPECT_TRUE(ben.Heard<CS_PacketItemSendPresentRes>().empty());
 
   EXPECT_EQ(Present(ben.usersn, kRose, 5), ERROR_NONE);
-  EXPECT_EQ(std::pair(Count(kRose), Count(kGold)), std::pair(0, gold - 30));
+  EXPECT_EQ(std::pair(CountOwned(kRose), CountOwned(kGold)), std::pair(0, gold - 30));
   EXPECT_EQ(ben.Heard<CS_PacketItemSendPresentRes>().at(0)->res, ERROR_SEND_PRESENT_NOTICE);
   Seconds(4);
   auto log = ben.Ask<CS_PacketItemPresentLogRes, CS_PacketItemPresentLogReq>();
@@ -313,7 +313,7 @@ TEST_F(Goods, AnActivePropHelpsInOneRoundPerCard) {
   };
   const int helped = dance();
   EXPECT_EQ(helped, dance() * 8 * 2) << "a B pays eight times an F";
-  EXPECT_EQ(Count(kDoublePoints), 1);
+  EXPECT_EQ(CountOwned(kDoublePoints), 1);
 }
 
 TEST_F(Goods, InhabitantsGivePresentsAndThankForThem) {

@@ -48,7 +48,7 @@ struct RelationsInRooms : Hall {
   static std::vector<int> Tasks(Guest& guest) {
     return guest.Ask<CS_PacketFriendQuestInfoRes, CS_PacketFriendQuestInfoReq>()->process;
   }
-  static std::shared_ptr<PacketRankInfo> Line(Guest& guest, RANK_TYPE type) {
+  static std::shared_ptr<PacketRankInfo> RankingEntry(Guest& guest, RANK_TYPE type) {
     auto ranking =
         guest.Ask<CS_PacketRankInfoRes, CS_PacketRankInfoReq>([&](auto& request) { request.type = type; });
     return ranking->rankinfo.at(static_cast<std::size_t>(ranking->myrank - 1));
@@ -203,7 +203,7 @@ TEST_F(RelationsInRooms, HugsByStrangersAreLimited) {
   int couple = 0;
   server.Do([&] { couple = Server::Couples::Join(server, ada.usersn, ben.usersn, "Ours"); });
   EXPECT_EQ(secondsInArms(), 48) << "her love is no stranger";
-  server.Do([&] { Server::Couples::Part(server, couple); });
+  server.Do([&] { Server::Couples::Separate(server, couple); });
   ada.Send<CS_PacketFriendAddReq>([&](auto& request) { request.usersn = ben.usersn; });
   EXPECT_EQ(secondsInArms(), 48) << "now she likes him";
 }
@@ -236,13 +236,15 @@ TEST_F(RelationsInRooms, RoundsWithAFriendCountForTasksAndRankings) {
   for (Guest* guest : {&ada, &ben}) guest->Send<CS_PacketGameSyncReq>();
   for (Guest* guest : {&ada, &ben}) PlayWell(*guest);
   Seconds(150);
-  EXPECT_EQ(Line(ada, RANK_TYPE_DANCE)->classic, ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score);
+  EXPECT_EQ(RankingEntry(ada, RANK_TYPE_DANCE)->classic,
+            ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score);
   EXPECT_EQ(Tasks(ada), (std::vector{1, 0, 1, 0}));
   EXPECT_EQ(Tasks(ben), (std::vector{0, 0, 0, 0})) << "he follows nobody";
 
   AdaSingsForBen();
   PlayWell(ada);
-  EXPECT_EQ(Line(ada, RANK_TYPE_KSONG)->ksong, ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score);
+  EXPECT_EQ(RankingEntry(ada, RANK_TYPE_KSONG)->ksong,
+            ada.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->score);
   EXPECT_EQ(Tasks(ada), (std::vector{1, 0, 1, 1}));
-  EXPECT_EQ(Line(ada, RANK_TYPE_FRIEND)->friendpoint, 15);
+  EXPECT_EQ(RankingEntry(ada, RANK_TYPE_FRIEND)->friendpoint, 15);
 }

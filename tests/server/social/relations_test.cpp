@@ -47,7 +47,7 @@ struct ServerRelations : testing::Test {
   static auto Ranking(Guest& asker, RANK_TYPE type) {
     return asker.Ask<CS_PacketRankInfoRes, CS_PacketRankInfoReq>([&](auto& request) { request.type = type; });
   }
-  void Pass(double seconds) {
+  void PassTime(double seconds) {
     Time::Turn(seconds);
     server.Do([] {});
     server.Do([] {});
@@ -94,10 +94,10 @@ TEST_F(ServerRelations, AnyEndOfAFriendshipSendsBothTheirLists) {
         Way{"no longer following", [&] { Unfollow(ada, ben.usersn), Unfollow(ben, ada.usersn); }}}) {
     Follow(ada, ben.usersn);
     Follow(ben, ada.usersn);
-    Pass(3);
+    PassTime(3);
     for (Guest* each : {&ada, &ben}) each->Heard<CS_PacketFriendListRes>();
     way.part();
-    Pass(3);
+    PassTime(3);
     for (Guest* each : {&ada, &ben}) {
       const auto lists = each->Heard<CS_PacketFriendListRes>();
       ASSERT_FALSE(lists.empty()) << way.how;
@@ -147,11 +147,11 @@ TEST_F(ServerRelations, AnInhabitantWithManyFriendsStillFollowsBack) {
     }
   });
   EXPECT_EQ(Follow(ada, mika), kDone);
-  for (int i = 0; i < 5; ++i) Pass(1);
+  for (int i = 0; i < 5; ++i) PassTime(1);
   server.Do([&] { EXPECT_TRUE(Relations::Follows(server, mika, ada.usersn)); });
   Unfollow(ada, mika);
   Follow(ada, mika);
-  Pass(1);
+  PassTime(1);
   server.Do([&] {
     EXPECT_EQ(Relations::Followed(server, mika).size(), FriendLists::kMostFriends)
         << "nobody goes for her again";
@@ -162,7 +162,7 @@ TEST_F(ServerRelations, AnInhabitantFollowsBack) {
   int mika = 0;
   server.Do([&] { mika = Players::Find(server, "Mikuli"); });
   Follow(ada, mika);
-  Pass(4);
+  PassTime(4);
   auto fans = ada.Ask<CS_PacketFanInfoRes, CS_PacketFanInfoReq>();
   ASSERT_EQ(fans->info.size(), 1u);
   EXPECT_EQ(fans->info[0]->name, "Mikuli");
@@ -196,7 +196,7 @@ TEST_F(ServerRelations, AFriendTaskCountsOnceADayAndIsRewardedOnce) {
   EXPECT_EQ(points(), 5);
   EXPECT_EQ(claim(1), kDone);
   EXPECT_EQ(claim(1), ERROR_FRIEND_GIFT_ALREADY);
-  Pass(kDay);
+  PassTime(kDay);
   followAnew(ben);
   EXPECT_EQ(points(), 5) << "he is nobody new";
   followAnew(cleo);
@@ -252,13 +252,13 @@ TEST_F(ServerRelations, RankingsKeepTheBestResultAndRewardOnceAWeek) {
     return count;
   };
   const auto before = letters();
-  Pass(7 * kDay);
-  Pass(1);
+  PassTime(7 * kDay);
+  PassTime(1);
   EXPECT_EQ(letters(), before + 1);
-  Pass(7 * kDay);
+  PassTime(7 * kDay);
   EXPECT_EQ(letters(), before + 1) << "she has gained nothing since";
   server.Do([&] { Experience::GiveCharm(server, ada.usersn, 20); });
-  Pass(7 * kDay);
+  PassTime(7 * kDay);
   EXPECT_EQ(letters(), before + 2);
   server.Do([&] {
     EXPECT_EQ(server.store.Get<Kept::Mailbox>(ada.usersn).letters.back()->head->pid.at(0), kGold)
@@ -267,13 +267,13 @@ TEST_F(ServerRelations, RankingsKeepTheBestResultAndRewardOnceAWeek) {
 }
 
 TEST_F(ServerRelations, WithoutAKnownStartTheFirstWeekRanksTotals) {
-  Pass(1);
+  PassTime(1);
   server.Do([&] {
     Experience::GiveCharm(server, ada.usersn, 100);  // beats inhabitants' average weeks, but not their totals
     server.store.Get<Kept::RankingWeek>().hasStart = false;
     server.store.Get<Kept::WeekStart>(static_cast<int>(RANK_TYPE::RANK_TYPE_CHARM)) = {};
   });
-  Pass(7 * kDay);
+  PassTime(7 * kDay);
   server.Do([&] {
     const auto& letters = server.store.Get<Kept::Mailbox>(ada.usersn).letters;
     ASSERT_FALSE(letters.empty());
@@ -283,7 +283,7 @@ TEST_F(ServerRelations, WithoutAKnownStartTheFirstWeekRanksTotals) {
 
 TEST_F(ServerRelations, AbsentPlayersGetNoWeeklyRankingReward) {
   server.Do([&] { Experience::GiveCharm(server, ada.usersn, 1000000); });
-  Pass(7 * kDay);
+  PassTime(7 * kDay);
   Session* away = nullptr;
   server.Do([&] { server.Leave(*(away = server.FindPlayer(ada.usersn))); });
   auto letters = [&] {
@@ -291,9 +291,9 @@ TEST_F(ServerRelations, AbsentPlayersGetNoWeeklyRankingReward) {
     server.Do([&] { count = server.store.Get<Kept::Mailbox>(ada.usersn).letters.size(); });
     return count;
   };
-  Pass(7 * kDay);
+  PassTime(7 * kDay);
   const auto before = letters();
-  for (int week = 0; week < 3; ++week) Pass(7 * kDay);
+  for (int week = 0; week < 3; ++week) PassTime(7 * kDay);
   EXPECT_EQ(letters(), before);
 }
 
@@ -308,8 +308,8 @@ TEST_F(ServerRelations, TheWeeklyRewardGoesToBothPartnersOfACloserCouple) {
     Couples::Grow(server, Couples::Join(server, ada.usersn, ben.usersn, "In step"), 1);
     Couples::Join(server, cleo.usersn, dan.usersn, "Just met");
   });
-  Pass(7 * kDay);
-  Pass(kDay);
+  PassTime(7 * kDay);
+  PassTime(kDay);
   server.Do([&] {
     const auto title = server.catalogue.Text("server_rank_couple");
     for (auto* guest : {&ada, &ben, &cleo, &dan}) {

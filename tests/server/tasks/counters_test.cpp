@@ -41,7 +41,7 @@ struct Counters : Hall {
   }
 
   // Reads all counters that Ada's windows show.
-  Counts Read() {
+  Counts ReadCounters() {
     Counts all;
     const auto growth = ada.Ask<CS_PacketGrowTaskInfoRes, CS_PacketGrowTaskInfoReq>();
     for (auto [id, name] : std::map<int, const char*>{
@@ -68,9 +68,9 @@ struct Counters : Hall {
     return all;
   }
   Counts ChangedBy(const std::function<void()>& act) {
-    Counts before = Read(), changed;
+    Counts before = ReadCounters(), changed;
     act();
-    for (auto& [name, count] : Read())
+    for (auto& [name, count] : ReadCounters())
       if (count != before[name]) changed[name] = count - before[name];
     return changed;
   }
@@ -100,16 +100,17 @@ struct Counters : Hall {
     for (auto& [guest, _] : hits) Leave(*guest);
   }
   void PlayAndEnd(const Hits& hits, Guest* leaves) {
-    for (auto& [guest, _] : hits) Say<CS_PacketGameSyncReq>(*guest);
+    for (auto& [guest, _] : hits) SendRequest<CS_PacketGameSyncReq>(*guest);
     for (auto& [guest, perfect] : hits)
-      Say<CS_PacketGameInGameReq>(*guest, [&](auto& request) {
+      SendRequest<CS_PacketGameInGameReq>(*guest, [&](auto& request) {
         request.echo = std::make_shared<PacketInGameEcho>();
         request.echo->panding.assign(static_cast<std::size_t>(perfect), PERFECT);
         request.echo->panding.push_back(MISS);
       });
     if (leaves) Leave(*leaves);
     for (auto& [guest, _] : hits)
-      if (guest != leaves) Say<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
+      if (guest != leaves)
+        SendRequest<CS_PacketGameEndReq>(*guest, [](auto& request) { request.score = 100; });
   }
 
   Guest dora{server, "Dora"};
@@ -162,7 +163,7 @@ TEST_F(Counters, RefundsAreNotSpendingAndRepeatedActionsAreNotNew) {
     if (isSung) {
       EXPECT_EQ(Start(ben), ERROR_NONE);
       Seconds(80);
-      Say<CS_PacketGameEndReq>(ben, [](auto& request) { request.score = 100; });
+      SendRequest<CS_PacketGameEndReq>(ben, [](auto& request) { request.score = 100; });
     } else {
       ada.Send<CS_PacketAchorDelsongReq>(
           [&](auto& request) { request.usersn = ada.usersn, request.musicid = kSong; });
@@ -177,10 +178,10 @@ TEST_F(Counters, RefundsAreNotSpendingAndRepeatedActionsAreNotNew) {
                  ->roominfo->roomno;
     ada.Send<CS_PacketRoomSelectSongReq>([](auto& request) { request.song = kSong; });
     EXPECT_EQ(Start(ada), ERROR_NONE);
-    Say<CS_PacketGameInGameReq>(ada, [](auto& request) {
+    SendRequest<CS_PacketGameInGameReq>(ada, [](auto& request) {
       (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(100, PERFECT);
     });
-    Say<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
+    SendRequest<CS_PacketGameEndReq>(ada, [](auto& request) { request.score = 100; });
     Leave(ada);
   };
   const auto redPacket = [&](Guest* catches) {
@@ -226,7 +227,7 @@ TEST_F(Counters, RefundsAreNotSpendingAndRepeatedActionsAreNotNew) {
             [&] {
               Create(ada), Enter(cleo);
               for (int i = 0; i < 5; ++i, Seconds(30))
-                Say<CS_PacketRoomActionReq>(
+                SendRequest<CS_PacketRoomActionReq>(
                     ada, [&](auto& request) { request.itemcode = kHighTen, request.targetsn = cleo.usersn; });
               Leave(ada), Leave(cleo);
             },
@@ -278,7 +279,7 @@ TEST_F(Counters, RefundsAreNotSpendingAndRepeatedActionsAreNotNew) {
            {"ten diamonds that go to and fro by hand",
             [&] {
               for (int i = 0; i < 6; ++i, Seconds(3))
-                Say<CS_PacketCoupleHongBaoReq>(i % 2 ? ben : ada, [&](auto& request) {
+                SendRequest<CS_PacketCoupleHongBaoReq>(i % 2 ? ben : ada, [&](auto& request) {
                   request.usersn = {(i % 2 ? ada : ben).usersn}, request.mcash = {10};
                 });
             },
@@ -295,7 +296,7 @@ TEST_F(Counters, OnlineTimeContinuesInARoomAfterReconnecting) {
   Create(ada);
   Seconds(30);
   Disconnect(ada);
-  SignInAgain();
+  Reconnect();
   ada.Send<CS_PacketLeaveWordReq>();  // clients send this request after reconnecting
   EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
   const int before = timeHere();
@@ -312,7 +313,7 @@ TEST_F(Counters, ALadderFightIsWonBeforeTheFirstNoteIfTheRivalLeaves) {
         each->Send<CS_PacketLadderPPReq>([](auto& request) { request.ready = true; });
       Seconds(3);
       if (haveLoaded)
-        for (Guest* each : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*each);
+        for (Guest* each : {&ada, &ben}) SendRequest<CS_PacketGameSyncReq>(*each);
       else
         Seconds(kLongestLoading + 1);
       Leave(ben);

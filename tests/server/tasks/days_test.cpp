@@ -19,12 +19,12 @@ namespace {
 
 struct Days : testing::Test {
   Days() { Time::Turn(0); }
-  void Pass(int days) { Time::Turn(days * 24 * 60 * 60); }
+  void PassDays(int days) { Time::Turn(days * 24 * 60 * 60); }
   void Do(Deed deed, int times) {
     server.Do([&] { Server::Deeds::Count(server, mia.usersn, deed, times); });
   }
-  auto Sign() { return mia.Ask<CS_PacketSignGetRes, CS_PacketSignGetReq>()->res; }
-  int Purse() {  // returns Mia's money, in gold
+  auto TakeSignInGift() { return mia.Ask<CS_PacketSignGetRes, CS_PacketSignGetReq>()->res; }
+  int MoneyInGold() {  // returns Mia's money, in gold
     int gold = 0;
     server.Do([&] {
       auto& base = Server::Players::Base(server, mia.usersn);
@@ -32,14 +32,14 @@ struct Days : testing::Test {
     });
     return gold;
   }
-  auto TakeDaily(int id) {
+  auto TakeDailyReward(int id) {
     return mia.Ask<CS_PacketQuestGetRes, CS_PacketQuestGetReq>([&](auto& ask) { ask.questid = id; })->res;
   }
-  auto TakeOfSeven(int id) {
+  auto TakeSevenDayReward(int id) {
     return mia.Ask<CS_PacketSevenDayGetRes, CS_PacketSevenDayGetReq>([&](auto& ask) { ask.taskid = id; })
         ->res;
   }
-  std::size_t Light(int id) {
+  std::size_t LightPuzzlePiece(int id) {
     mia.Send<CS_PacketPicTaskGetReq>([&](auto& ask) { ask.taskid = id; });
     return mia.Ask<CS_PacketPicTaskInfoRes, CS_PacketPicTaskInfoReq>()->completeid.size();
   }
@@ -52,12 +52,12 @@ struct Days : testing::Test {
 
 TEST_F(Days, EachHasOneSignInAndItsOwnTasks) {
   constexpr int kSignIn = 1, kSheet = 28;
-  for (int day = 0; day <= kSheet; ++day, Pass(1)) {
-    EXPECT_EQ(TakeDaily(kSignIn), ERROR_QUEST_GET_NO_GOAL);
-    EXPECT_EQ(Sign(), ERROR_NONE);
-    EXPECT_EQ(Sign(), ERROR_QUEST_GET_ALREADY);
-    EXPECT_EQ(TakeDaily(kSignIn), ERROR_NONE);
-    EXPECT_EQ(TakeDaily(kSignIn), ERROR_QUEST_GET_ALREADY);
+  for (int day = 0; day <= kSheet; ++day, PassDays(1)) {
+    EXPECT_EQ(TakeDailyReward(kSignIn), ERROR_QUEST_GET_NO_GOAL);
+    EXPECT_EQ(TakeSignInGift(), ERROR_NONE);
+    EXPECT_EQ(TakeSignInGift(), ERROR_QUEST_GET_ALREADY);
+    EXPECT_EQ(TakeDailyReward(kSignIn), ERROR_NONE);
+    EXPECT_EQ(TakeDailyReward(kSignIn), ERROR_QUEST_GET_ALREADY);
     EXPECT_EQ((mia.Ask<CS_PacketSignInfoRes, CS_PacketSignInfoReq>()->signday), day % kSheet + 1);
   }
 }
@@ -65,11 +65,11 @@ TEST_F(Days, EachHasOneSignInAndItsOwnTasks) {
 TEST_F(Days, TheFinalSignInGiftIsStillValuableTheSecondTime) {
   constexpr int kSheet = 28;
   int before = 0;
-  for (int day = 1; day <= 2 * kSheet; ++day, Pass(1)) {
-    if (day == 2 * kSheet) before = Purse();
-    EXPECT_EQ(Sign(), ERROR_NONE);
+  for (int day = 1; day <= 2 * kSheet; ++day, PassDays(1)) {
+    if (day == 2 * kSheet) before = MoneyInGold();
+    EXPECT_EQ(TakeSignInGift(), ERROR_NONE);
   }
-  const int brought = Purse() - before;
+  const int brought = MoneyInGold() - before;
   EXPECT_GT(brought, 640) << "more than on the day before";
   auto news = mia.Heard<CS_PacketMessageBoxRes>();
   ASSERT_EQ(news.size(), 1u);
@@ -84,11 +84,11 @@ TEST_F(Days, ClockChangesTakeAwayNoDailyRewards) {
   constexpr std::int64_t kAhead = 40LL * 24 * 60 * 60 * 1000;
   Time::SetUtc(Time::Utc() + kAhead);
   Guest early(server, "Early");
-  EXPECT_EQ(Sign(), ERROR_NONE);
+  EXPECT_EQ(TakeSignInGift(), ERROR_NONE);
   const int before = tokens();
   card();
   Time::SetUtc(Time::Utc() - kAhead);
-  EXPECT_EQ(Sign(), ERROR_NONE);
+  EXPECT_EQ(TakeSignInGift(), ERROR_NONE);
   EXPECT_EQ(tokens(), before + 1);
   auto dayOf = [](Guest& guest) {
     return guest.Ask<CS_PacketSevenDayInfoRes, CS_PacketSevenDayInfoReq>()->createday;
@@ -101,7 +101,7 @@ TEST_F(Days, ClockChangesTakeAwayNoDailyRewards) {
   };
   mia.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>();
   const auto paid = letters();
-  Pass(1);
+  PassDays(1);
   mia.Ask<CS_PacketRechargeInfoRes, CS_PacketRechargeInfoReq>();
   EXPECT_EQ(letters(), paid + 1) << "the card's next day";
   EXPECT_EQ(dayOf(early), 2);
@@ -153,42 +153,42 @@ TEST_F(Days, AFestivalParcelComesEveryFewHours) {
 
 TEST_F(Days, SevenDaysAreForTasksAndTheEighthForRewards) {
   Do(Deed::Dance, 100);
-  EXPECT_EQ(TakeOfSeven(101), ERROR_NONE);
-  EXPECT_EQ(TakeOfSeven(101), ERROR_SEVENDAY_ALREADY);
-  Pass(6);
-  EXPECT_EQ(TakeOfSeven(701), ERROR_QUEST_GET_NO_GOAL) << "those rounds came before its day";
+  EXPECT_EQ(TakeSevenDayReward(101), ERROR_NONE);
+  EXPECT_EQ(TakeSevenDayReward(101), ERROR_SEVENDAY_ALREADY);
+  PassDays(6);
+  EXPECT_EQ(TakeSevenDayReward(701), ERROR_QUEST_GET_NO_GOAL) << "those rounds came before its day";
   for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::DanceWithoutMiss, Deed::EarnStar}) Do(deed, 100);
-  EXPECT_EQ(TakeOfSeven(705), ERROR_NONE);
-  Pass(1);
+  EXPECT_EQ(TakeSevenDayReward(705), ERROR_NONE);
+  PassDays(1);
   Do(Deed::Chat, 100);
-  EXPECT_EQ(TakeOfSeven(103), ERROR_QUEST_GET_NO_GOAL);
-  EXPECT_EQ(TakeOfSeven(701), ERROR_NONE);
-  Pass(1);
+  EXPECT_EQ(TakeSevenDayReward(103), ERROR_QUEST_GET_NO_GOAL);
+  EXPECT_EQ(TakeSevenDayReward(701), ERROR_NONE);
+  PassDays(1);
   EXPECT_EQ((mia.Ask<CS_PacketSevenDayInfoRes, CS_PacketSevenDayInfoReq>()->createday), 9);
-  EXPECT_EQ(TakeOfSeven(702), ERROR_QUEST_GET_FAIL);
+  EXPECT_EQ(TakeSevenDayReward(702), ERROR_QUEST_GET_FAIL);
 }
 
-TEST_F(Days, ActionsBeforeAPieceIsLitCountForTheNext) {
+TEST_F(Days, ActionsBeforeAPuzzlePieceIsLitCountForTheNext) {
   constexpr int kOneRound = 1, kThreeRounds = 5, kSixRounds = 9;
   Do(Deed::Dance, 1 + 3 + 5);
-  EXPECT_EQ(Light(kOneRound), 1u);
-  EXPECT_EQ(Light(kThreeRounds), 2u);
-  EXPECT_EQ(Light(kSixRounds), 2u);
+  EXPECT_EQ(LightPuzzlePiece(kOneRound), 1u);
+  EXPECT_EQ(LightPuzzlePiece(kThreeRounds), 2u);
+  EXPECT_EQ(LightPuzzlePiece(kSixRounds), 2u);
   Do(Deed::Dance, 1);
-  EXPECT_EQ(Light(kSixRounds), 3u);
+  EXPECT_EQ(LightPuzzlePiece(kSixRounds), 3u);
 }
 
 TEST_F(Days, ThreePuzzlePiecesAreLitADayAndTheLastWinsThePrize) {
-  EXPECT_EQ(Light(1), 0u);
+  EXPECT_EQ(LightPuzzlePiece(1), 0u);
   for (int task = 1; task <= 12; ++task) {
     for (Deed deed : {Deed::Dance, Deed::ShareSong, Deed::EarnStar, Deed::Chat}) Do(deed, 100);
     if (task > 1 && task % 3 == 1) {
-      EXPECT_EQ(Light(task), task - 1u);
-      Pass(1);
+      EXPECT_EQ(LightPuzzlePiece(task), task - 1u);
+      PassDays(1);
     }
-    EXPECT_EQ(Light(task), task + 0u);
+    EXPECT_EQ(LightPuzzlePiece(task), task + 0u);
   }
-  Light(12);
+  LightPuzzlePiece(12);
   server.Do([&] {
     auto* prize = Server::Bag::Find(server, mia.usersn, server.catalogue.Value("PICTASK_GIFTID"));
     EXPECT_EQ(prize ? prize->itemcnt : 0, 1);

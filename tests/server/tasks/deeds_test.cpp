@@ -46,15 +46,15 @@ struct DeedsOfPlayers : Hall {
       ada.Send<CS_PacketClawToyGetItemReq>();
     }
   }
-  void End(Guest& guest, bool givesUp = false) {
+  void EndRound(Guest& guest, bool givesUp = false) {
     guest.Send<CS_PacketGameEndReq>([&](auto& request) { request.score = givesUp ? 0 : 100; });
   }
   void Play(PANJUNG each) {
-    for (Guest* guest : {&ada, &ben}) Say<CS_PacketGameSyncReq>(*guest);
+    for (Guest* guest : {&ada, &ben}) SendRequest<CS_PacketGameSyncReq>(*guest);
     ada.Send<CS_PacketGameInGameReq>([&](auto& request) {
       (request.echo = std::make_shared<PacketInGameEcho>())->panding.assign(1000, each);
     });
-    for (Guest* guest : {&ada, &ben}) End(*guest);
+    for (Guest* guest : {&ada, &ben}) EndRound(*guest);
     Seconds(30);
   }
   void Dance(PANJUNG each = PANJUNG::PERFECT, bool givesUp = false) {
@@ -62,7 +62,7 @@ struct DeedsOfPlayers : Hall {
     Enter(ben);
     GetReady(ben);
     Start(ada);
-    if (givesUp) End(ada, true);
+    if (givesUp) EndRound(ada, true);
     Play(each);
     Leave(ada), Leave(ben);
   }

@@ -18,7 +18,7 @@ using enum ret_error_code;
 
 namespace {
 
-std::shared_ptr<ShopBatch> Roses(int count) {
+std::shared_ptr<ShopBatch> MakeRoseBasket(int count) {
   auto batch = std::make_shared<ShopBatch>();
   batch->shopid = {250011};
   batch->buycnt = {count};
@@ -27,7 +27,8 @@ std::shared_ptr<ShopBatch> Roses(int count) {
 
 ret_error_code WishForRoses(Guest& player) {
   return player
-      .Ask<CS_PacketItemWishRes, CS_PacketItemWishReq>([](auto& request) { request.shopbatch = Roses(3); })
+      .Ask<CS_PacketItemWishRes, CS_PacketItemWishReq>(
+          [](auto& request) { request.shopbatch = MakeRoseBasket(3); })
       ->res;
 }
 
@@ -41,7 +42,7 @@ TEST(Wishes, AreGrantedOnceAndOnlyExactlyAsMade) {
     return ben
         .Ask<CS_PacketItemShopSendRes, CS_PacketItemShopSendReq>([&](auto& request) {
           request.targetsn = ada.usersn;
-          request.shopbatch = Roses(count);
+          request.shopbatch = MakeRoseBasket(count);
           request.wishid = 1;
         })
         ->res;
@@ -200,7 +201,7 @@ TEST(Wishes, AreGrantedAfterAServerRestart) {
 }
 
 TEST(Wishes, ASecondWishOfADayIsGrantedTheNextDay) {
-  const BeginsOn noon({.year = 2026, .month = 6, .day = 1, .hour = 12});
+  const StartDate noon({.year = 2026, .month = 6, .day = 1, .hour = 12});
   Time::Turn(0);
   GameServer server;
   Guest ada(server, "Ada");
@@ -225,7 +226,7 @@ TEST(Wishes, DropUnknownMembersOfTheRequest) {
     GameServer server({.database = file});
     Guest ada(server, "Ada");
     ada.Send<CS_PacketItemWishReq>([&](auto& request) {
-      request.shopbatch = Roses(3);
+      request.shopbatch = MakeRoseBasket(3);
       request.shopbatch->unknownMembers = unknown;
     });
     const auto mine = ada.Ask<CS_PacketItemWishInfoRes, CS_PacketItemWishInfoReq>()->wishmyinfo;

@@ -44,7 +44,7 @@ class GameNetHandlerTest : public testing::Test {
   }
 
   template <class F>
-  static bool Soon(F test) {
+  static bool BecomesTrue(F test) {
     for (int i = 0; i < 5000 && !test(); ++i) {
       World::Frame(0.001);
       Client::Instance().Update(0.001f);
@@ -53,23 +53,23 @@ class GameNetHandlerTest : public testing::Test {
     }
     return test();
   }
-  static std::string Windows() { return Script::Global("windows").To<std::string>(); }
-  static bool Opens(const std::string& name) {
-    return Soon([&] { return Windows().find(name) != std::string::npos; });
+  static std::string OpenedWindows() { return Script::Global("windows").To<std::string>(); }
+  static bool DoesWindowOpen(const std::string& name) {
+    return BecomesTrue([&] { return OpenedWindows().find(name) != std::string::npos; });
   }
 
   void AskToEnterAsGuest() {
     Client::Instance().SetServerTime(0);
     Script::Run("Connection.Open(function() end)", "test");
-    ASSERT_TRUE(Soon([&] { return Client::Instance().ServerTime() > 1'000'000'000; })) << "signed in";
+    ASSERT_TRUE(BecomesTrue([&] { return Client::Instance().ServerTime() > 1'000'000'000; })) << "signed in";
     handler->GsListReq();
-    ASSERT_TRUE(Soon([&] { return !ClientConfigs::Instance().serverList.empty(); }));
+    ASSERT_TRUE(BecomesTrue([&] { return !ClientConfigs::Instance().serverList.empty(); }));
     Script::Run("windows = ''", "test");
     handler->EnterGameReq(1);
   }
   void EnterAsGuest() {
     AskToEnterAsGuest();
-    ASSERT_TRUE(Opens("CreateRoleWindow")) << Windows();
+    ASSERT_TRUE(DoesWindowOpen("CreateRoleWindow")) << OpenedWindows();
   }
 
   GameScripts scripts;
@@ -99,7 +99,7 @@ TEST_F(GameNetHandlerTest, LeadsANewPlayerToTheAvatarMaker) {
 TEST_F(GameNetHandlerTest, AnAddressWithoutAPortFailsToConnect) {
   ClientConfigs::Instance().server_ports.clear();
   Script::Run("Connection.Open(function() outcome = 'nobody' end)", "test");
-  EXPECT_TRUE(Soon([] { return Script::Global("outcome").To<std::string>() == "nobody"; }));
+  EXPECT_TRUE(BecomesTrue([] { return Script::Global("outcome").To<std::string>() == "nobody"; }));
 }
 
 TEST_F(GameNetHandlerTest, KeepsTheOldKeyWhenTheNewOneIsTooLong) {
@@ -116,7 +116,7 @@ TEST_F(GameNetHandlerTest, ReportsAnInvalidListOfTables) {
     session.Send<CS_PacketBinFileVerRes>([](auto& answer) { answer.configtype = {13}; });
   });
   AskToEnterAsGuest();
-  EXPECT_TRUE(Opens("MessageBoxWindow2")) << Windows();
+  EXPECT_TRUE(DoesWindowOpen("MessageBoxWindow2")) << OpenedWindows();
   EXPECT_FALSE(handler->isEntering);
 }
 
@@ -124,9 +124,9 @@ TEST_F(GameNetHandlerTest, DoesNotWaitForEverForTheListOfTables) {
   ExpectErrors("fallen silent on the way");
   server->Replace<CS_PacketBinFileVerReq>([](Session&, const auto&) {});
   AskToEnterAsGuest();
-  ASSERT_TRUE(Opens("EffectWindow"));
+  ASSERT_TRUE(DoesWindowOpen("EffectWindow"));
   for (int second = 0; second < AnswerWatch::kPatience; ++second) World::Frame(1);
-  EXPECT_TRUE(Opens("MessageBoxWindow2")) << Windows();
+  EXPECT_TRUE(DoesWindowOpen("MessageBoxWindow2")) << OpenedWindows();
 }
 
 // A changed table row reaches running clients through the server.
@@ -138,7 +138,7 @@ TEST_F(GameNetHandlerTest, ChangedTablesReachRunningClients) {
   };
   auto shows = [](const std::string& name) {
     auto& duties = *DataManager::Instance()._guildRightDatas;
-    return Soon([&] { return duties.Count() == 1 && duties[1]->name == name; });
+    return BecomesTrue([&] { return duties.Count() == 1 && duties[1]->name == name; });
   };
   write("Drummer");
   server = std::make_unique<GameServer>(ServerOptions{.tables = folder});
@@ -153,13 +153,13 @@ TEST_F(GameNetHandlerTest, ReportsADisconnectAndForgetsThePasswordAfterAKick) {
   EnterAsGuest();
   EXPECT_FALSE(handler->passwd.empty());
   server->CutLines();
-  ASSERT_TRUE(Soon([&] { return !Client::Instance().tcpClient->IsConnected(); }));
+  ASSERT_TRUE(BecomesTrue([&] { return !Client::Instance().tcpClient->IsConnected(); }));
   EXPECT_FALSE(handler->CheckIsConnect());
-  EXPECT_TRUE(Opens("ReconnectServerWindow"));
+  EXPECT_TRUE(DoesWindowOpen("ReconnectServerWindow"));
 
   EnterAsGuest();
   server->Do([&] { server->Kick(*server->Players().at(0)); });
-  EXPECT_TRUE(Opens("MessageBoxWindow2")) << "the last word of a line that ends is still heard";
+  EXPECT_TRUE(DoesWindowOpen("MessageBoxWindow2")) << "the last word of a line that ends is still heard";
   EXPECT_TRUE(handler->passwd.empty());
 }
 

@@ -27,19 +27,19 @@ class GameNetLobby : public testing::Test {
   void TearDown() override { Singletons::Clear(); }
 
   template <class T>
-  static void Arrives(std::function<void(T&)> fill) {
+  static void ReceiveMessage(std::function<void(T&)> fill) {
     auto message = Message::New<T>();
     fill(*message);
     Client::Dispatcher().Dispatch(T::kFamily, T::kMessage, Bytes(message->Encode()));
   }
-  static std::string Windows() { return Script::Global("windows").To<std::string>(); }
+  static std::string OpenedWindows() { return Script::Global("windows").To<std::string>(); }
 
   GameScripts scripts;
 };
 
 TEST_F(GameNetLobby, NamesChannelsByTheirPlanets) {
   auto list = [](int last, bool planets) {
-    Arrives<CS_PacketChannellistRes>([&](auto& answer) {
+    ReceiveMessage<CS_PacketChannellistRes>([&](auto& answer) {
       for (int number = 1; number <= last; ++number) {
         auto channel = std::make_shared<PacketChannelInfo>();
         channel->channelno = number;
@@ -80,7 +80,7 @@ TEST_F(GameNetLobby, ReportsALevelUpOnceAndCanIgnoreOneGoldChange) {
   self->Gold = 500;
   RoleManager::Instance().SetSelfData(self);
   auto update = [](int level, int gold) {
-    Arrives<CS_PacketUpdateInfoRes>([&](auto& push) {
+    ReceiveMessage<CS_PacketUpdateInfoRes>([&](auto& push) {
       push.updateinfo = std::make_shared<PacketUpdateInfo>();
       push.updateinfo->level = level;
       push.updateinfo->gcash = gold;
@@ -97,18 +97,18 @@ TEST_F(GameNetLobby, ReportsALevelUpOnceAndCanIgnoreOneGoldChange) {
 TEST_F(GameNetLobby, AsksForTheRoomsPassword) {
   const std::string asked = "PasswordWindow ";
   auto isRefused = [] {
-    Arrives<CS_PacketRoomEnterRes>(
+    ReceiveMessage<CS_PacketRoomEnterRes>(
         [](auto& answer) { answer.res = ret_error_code::ERROR_ROOMENTER_PASSWORD_ERROR; });
   };
   GameNetHandler::EnterRoomReq(7, "", false, 0, 1);
-  EXPECT_EQ(Windows(), asked);
+  EXPECT_EQ(OpenedWindows(), asked);
   GameNetHandler::EnterRoomReq(7, "*", true, 0, 1);
-  EXPECT_EQ(Windows(), asked) << "the room may expect him";
+  EXPECT_EQ(OpenedWindows(), asked) << "the room may expect him";
   isRefused();
-  EXPECT_EQ(Windows(), asked + asked);
+  EXPECT_EQ(OpenedWindows(), asked + asked);
   GameNetHandler::EnterRoomReq(7, "", 0, 1);
   isRefused();
-  EXPECT_EQ(Windows(), asked + asked + asked) << "it has been locked meanwhile";
+  EXPECT_EQ(OpenedWindows(), asked + asked + asked) << "it has been locked meanwhile";
 }
 
 }  // namespace

@@ -26,7 +26,7 @@ const std::string kBox = "MessageBoxWindow/Mask/Background/", kYes = kBox + "OK"
                   kResults = "DanceResultWindow/Buttons/";
 
 struct Notices : InRoom {
-  void Pair(COUPLE_STATUS status = COUPLE_STATUS::COUPLE_STATUS_LOVER) {
+  void BecomeCouple(COUPLE_STATUS status = COUPLE_STATUS::COUPLE_STATUS_LOVER) {
     server.Do([&] {
       const int number = Server::Couples::Join(server, usersn, ada.usersn, "Next Dance");
       Server::Couples::Grow(server, number, 1000);
@@ -39,11 +39,11 @@ struct Notices : InRoom {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     Until("the couple", [] { return LoversTreeMgr::Ins().coupleInfo != nullptr; });
   }
-  void Write(Guest& from) {
+  void SendLoveLetter(Guest& from) {
     from.Send<CS_PacketCoupleConfessionReq>(
         [&](auto& request) { request.targetsn = usersn, request.content = "Dance with me?"; });
   }
-  void Dance() {
+  void StartDance() {
     if (!Room::CurrentRoom()) Create({.password = "sesame"});
     Tap(kStart);
     Until("the music", [] { return room().Game && room().Game->m_IsStart; });
@@ -56,7 +56,7 @@ struct Notices : InRoom {
     Tap(kResults + "OK");
     WaitForRoom();
   }
-  void Thank() {  // simulates the reward for help at a wedding
+  void SendHelperReward() {  // simulates the reward for help at a wedding
     server.Do([&] {
       Tell<CS_PacketRoomWeddingStaffRewardRes>(server, usersn, [](auto& push) { push.rewardid = {27106}; });
     });
@@ -87,7 +87,7 @@ const std::map<std::string, Question> kQuestions{
       [](auto&) { return GuildManager::Instance().SelfGuildId != 0; }}},
     {"Parting",
      {{kYes},
-      [](auto& test) { test.Pair(); },
+      [](auto& test) { test.BecomeCouple(); },
       [](auto& test) { test.ada.template Send<CS_PacketCoupleSeprateReq>(); },
       [](auto& test) {
         auto answers = test.ada.template Heard<CS_PacketCoupleSeprateReplyRes>();
@@ -95,7 +95,7 @@ const std::map<std::string, Question> kQuestions{
       }}},
     {"Proposal",
      {{"MessageBoxWindow2/Mask/Background/OKOne", "CoupleProposeSelectWindow/Mask/Board/btn_ok"},
-      [](auto& test) { test.Pair(); },
+      [](auto& test) { test.BecomeCouple(); },
       [](auto& test) {
         test.ada.template Send<CS_PacketCoupleMarriageReq>(
             [](auto& request) { request.itemcode = kRing, request.type = 1; });
@@ -106,7 +106,7 @@ const std::map<std::string, Question> kQuestions{
       }}},
     {"Garden",
      {{kYes},
-      [](auto& test) { test.Pair(COUPLE_STATUS::COUPLE_STATUS_WEDDING); },
+      [](auto& test) { test.BecomeCouple(COUPLE_STATUS::COUPLE_STATUS_WEDDING); },
       [](auto& test) {
         test.ada.template Send<CS_PacketRoomCreateReq>(
             [](auto& room) { room.roomkind = ROOMKIND::ROOMKIND_WEDDING, room.passwd = "sesame"; });
@@ -126,12 +126,12 @@ const std::map<std::string, Question> kQuestions{
       [](auto& test) { return Room::CurrentRoom() && test.room().IDSlot(test.ada.usersn) >= 0; }}},
 };
 
-struct Moment {
+struct Interruption {
   std::function<void(Notices&)> before, after;  // run before and after the question
 };
-const std::map<std::string, Moment> kMoments{
+const std::map<std::string, Interruption> kMoments{
     {"ResultsCloseByThemselves",
-     {[](auto& test) { test.Dance(); },
+     {[](auto& test) { test.StartDance(); },
       [](auto& test) {
         test.EndDance();
         test.WaitFor(kStart, 60);
@@ -174,7 +174,7 @@ const std::map<std::string, Moment> kMoments{
     {"ADialogIsOpen",
      {[](auto& test) { test.Open("ItemTipCenter", {"Hat", "Keeps the sun out."}); }, [](auto&) {}}},
     {"SheReadsWhatSheHasWon",
-     {[](auto& test) { test.Thank(), test.WaitFor("CommonRewardWindow"); },
+     {[](auto& test) { test.SendHelperReward(), test.WaitFor("CommonRewardWindow"); },
       [](auto& test) {
         test.Seconds(2);
         EXPECT_FALSE(test.Sees("MessageBoxWindow"));
@@ -204,9 +204,9 @@ const std::map<std::string, Moment> kMoments{
       }}},
 };
 
-struct BadMoments : Notices, testing::WithParamInterface<std::pair<std::string, std::string>> {};
+struct Interruptions : Notices, testing::WithParamInterface<std::pair<std::string, std::string>> {};
 INSTANTIATE_TEST_SUITE_P(
-    , BadMoments,
+    , Interruptions,
     testing::Values(std::pair("Guild", "ResultsCloseByThemselves"),
                     std::pair("Parting", "ResultsCloseByThemselves"),
                     std::pair("Garden", "ResultsCloseByThemselves"), std::pair("Parting", "ARoundStarts"),
@@ -222,7 +222,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 }  // namespace
 
-TEST_P(BadMoments, LoseNoQuestionAndNoAnswer) {
+TEST_P(Interruptions, LoseNoQuestionAndNoAnswer) {
   auto& question = kQuestions.at(GetParam().first);
   auto& moment = kMoments.at(GetParam().second);
   question.prepare(*this);
@@ -243,8 +243,8 @@ TEST_P(BadMoments, LoseNoQuestionAndNoAnswer) {
 
 TEST_F(Notices, TheLatestLoveLetterIsShownAfterADance) {
   Guest ben(server, "Ben");
-  Dance();
-  for (Guest* writer : {&ada, &ben}) Write(*writer);
+  StartDance();
+  for (Guest* writer : {&ada, &ben}) SendLoveLetter(*writer);
   Seconds(8);
   EndDance();
   Seconds(8);
@@ -258,7 +258,7 @@ TEST_F(Notices, AnAcceptedLoveLetterIsShownBeforeTheNextQuestion) {
   LoversTreeMgr::Ins().SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
   kQuestions.at("Guild").prepare(*this);
-  Dance();
+  StartDance();
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   kQuestions.at("Guild").ask(*this);
   EndDance();
@@ -273,8 +273,8 @@ TEST_F(Notices, AnAcceptedLoveLetterIsShownBeforeTheNextQuestion) {
   EXPECT_FALSE(IsOpen("ConfessOKJumpWindow")) << "once is enough";
 }
 
-struct TwoGuilds : Notices {
-  TwoGuilds() {
+struct TwoGuildInvitations : Notices {
+  TwoGuildInvitations() {
     for (auto& [founder, name] : {std::pair(&ada, "Night Owls"), {&ben, "Roof Cats"}}) {
       server.Do([&] { Server::Guilds::Found(server, founder->usersn, name, "Hoo"); });
       founder->Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = usersn; });
@@ -282,7 +282,7 @@ struct TwoGuilds : Notices {
     }
     Seconds(0.5);
   }
-  void ExpectNoOtherToAsk() {
+  void ExpectNoOtherInvitation() {
     Until("its end", [&] { return !Sees(kYes); });
     bool isAskedAgain = false;
     Until("the guild, and nothing that waits", [&] {
@@ -294,22 +294,22 @@ struct TwoGuilds : Notices {
   Guest ben{server, "Ben"};
 };
 
-TEST_F(TwoGuilds, AcceptingOneInvitationDropsTheOther) {
+TEST_F(TwoGuildInvitations, AcceptingOneInvitationDropsTheOther) {
   line.value().delay = 0.7;
   Tap(kYes);
-  ExpectNoOtherToAsk();
+  ExpectNoOtherInvitation();
 }
 
-TEST_F(TwoGuilds, ALostAcceptanceStillDropsTheOtherInvitation) {
+TEST_F(TwoGuildInvitations, ALostAcceptanceStillDropsTheOtherInvitation) {
   LoseAnswer<CS_PacketGuildAppReq>(*this, [&] { Tap(kYes); });
-  ExpectNoOtherToAsk();
+  ExpectNoOtherInvitation();
 }
 
 TEST_F(Notices, DelayedNewsAreShownOnlyIfStillTrue) {
   auto& couples = LoversTreeMgr::Ins();
   couples.SendConfessionReq(ada.usersn, 0, "Dance with me?");
   Until("the letter", [&] { return !ada.Heard<CS_PacketCoupleConfessionRes>().empty(); });
-  Dance();
+  StartDance();
   ada.Send<CS_PacketCoupleReplyReq>([&](auto& request) { request.sourcesn = usersn, request.accept = true; });
   GameNetHandler::Instance().GetSelfUserInfoReq();  // requests Juno's data, as after a reward
   Until("the couple", [&] { return couples.coupleInfo != nullptr; });
@@ -325,7 +325,7 @@ TEST_F(Notices, DelayedNewsAreShownOnlyIfStillTrue) {
     Server::Couples::Get(server, couple).rings = {kRing};
     Server::Bag::Give(server, ada.usersn, 100007, 1);
   });
-  Dance();
+  StartDance();
   ada.Send<CS_PacketCoupleMarriageReq>([](auto& request) { request.itemcode = kRing; });
   Until("her proposal", [] { return !NoticeMsgMgr::Ins().NoticeMsgDic().empty(); });
   ada.Send<CS_PacketCoupleBreakReq>();
@@ -337,8 +337,8 @@ TEST_F(Notices, DelayedNewsAreShownOnlyIfStillTrue) {
 }
 
 TEST_F(Notices, WeddingHelperRewardsWaitForTheEndOfARound) {
-  Dance();
-  Thank();
+  StartDance();
+  SendHelperReward();
   EndDance();
   Seconds(2);
   EXPECT_FALSE(IsOpen("CommonRewardWindow"));
@@ -406,7 +406,7 @@ TEST_F(Notices, AProposalDisappearsIfTheCoupleHasBrokenUp) {
 
 TEST_F(Notices, BlockingAPlayerDropsTheirWaitingInvitations) {
   for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).prepare(*this);
-  Dance();
+  StartDance();
   for (const char* kind : {"Guild", "Room"}) kQuestions.at(kind).ask(*this);
   EndDance();
   Client::Send<CS_PacketBlackListAddReq>([&](auto& request) { request.usersn = ada.usersn; });

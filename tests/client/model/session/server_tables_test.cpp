@@ -13,7 +13,7 @@ namespace {
 
 using namespace Qm;
 
-CS_PacketBinFileRes Packed(int number, const std::string& name, const std::string& rows) {
+CS_PacketBinFileRes PackTable(int number, const std::string& name, const std::string& rows) {
   CS_PacketBinFileRes table;
   table.configtype = number;
   table.fn = name;
@@ -51,11 +51,11 @@ class ServerTablesTest : public testing::Test {
     asked.clear();
     tables.Check(versions);
   }
-  static void Wait(double seconds) {
+  static void PassTime(double seconds) {
     Time::Turn(seconds);
     TimerManager::Instance().Update();
   }
-  std::optional<std::string> Stored(const std::string& name) {
+  std::optional<std::string> ReadStoredTable(const std::string& name) {
     return Files::Read(Device::persistentPath + "/serverfiles/" + name);
   }
 
@@ -64,8 +64,8 @@ class ServerTablesTest : public testing::Test {
   std::vector<int> asked, failed;
   int finished = 0;
   bool keepsOld = true;
-  CS_PacketBinFileRes songs = Packed(12, "DanceSong.bytes", "rows of songs"),
-                      scenes = Packed(13, "scene.bytes", "rows of scenes");
+  CS_PacketBinFileRes songs = PackTable(12, "DanceSong.bytes", "rows of songs"),
+                      scenes = PackTable(13, "scene.bytes", "rows of scenes");
 };
 
 TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
@@ -76,13 +76,13 @@ TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
   EXPECT_EQ(finished, 0);
   tables.Take(scenes);
   EXPECT_EQ(finished, 1);
-  EXPECT_EQ(Stored("dancesong.bytes")->substr(4), "rows of songs");
+  EXPECT_EQ(ReadStoredTable("dancesong.bytes")->substr(4), "rows of songs");
   EXPECT_EQ(tables.names.at(12), "DanceSong");
 
   Check({songs, scenes});
   EXPECT_TRUE(asked.empty());
   EXPECT_EQ(finished, 2);
-  auto newer = Packed(13, "scene.bytes", "more scenes");
+  auto newer = PackTable(13, "scene.bytes", "more scenes");
   Check({songs, newer});
   EXPECT_EQ(asked, std::vector{13});
   Check({songs, newer});  // `newer` is listed again before its request is answered
@@ -96,7 +96,7 @@ TEST_F(ServerTablesTest, KeepsTheOldTablesUntilAllNewOnesAreThere) {
   ExpectErrors("CONFIG_DANCESONG");
   Check({songs});
   tables.Take(songs);
-  auto newer = Packed(12, "dancesong.bytes", "more songs"), damaged = newer, endless = newer,
+  auto newer = PackTable(12, "dancesong.bytes", "more songs"), damaged = newer, endless = newer,
        elsewhere = newer;
   damaged.buf->back() ^= 1;
   endless.orglen = -1;
@@ -104,17 +104,17 @@ TEST_F(ServerTablesTest, KeepsTheOldTablesUntilAllNewOnesAreThere) {
   Check({newer, scenes});
   tables.Take(scenes);
   tables.Take(damaged);
-  Wait(ServerTables::kPause + 0.1);
+  PassTime(ServerTables::kPause + 0.1);
   tables.Take(endless);
-  Wait(ServerTables::kPause + 0.1);
+  PassTime(ServerTables::kPause + 0.1);
   EXPECT_EQ(asked.size(), 4u);
   EXPECT_TRUE(failed.empty());
   tables.Take(elsewhere);
   EXPECT_EQ(failed, std::vector{12});
   EXPECT_EQ(finished, 1);
-  EXPECT_EQ(Stored("dancesong.bytes")->substr(4), "rows of songs");
+  EXPECT_EQ(ReadStoredTable("dancesong.bytes")->substr(4), "rows of songs");
   EXPECT_FALSE(std::filesystem::exists(folder + "/evil"));
-  Wait(ServerTables::kPatience + 0.1);
+  PassTime(ServerTables::kPatience + 0.1);
   EXPECT_EQ(asked.size(), 5u);
   tables.Take(newer);
   EXPECT_EQ(finished, 2);
@@ -124,10 +124,10 @@ TEST_F(ServerTablesTest, GivesUpOnASilentServerAndOnInvalidFileNames) {
   ExpectErrors("is no file name");
   keepsOld = false;
   Check({songs});
-  for (int i = 0; i < 3; ++i) Wait(ServerTables::kPatience + ServerTables::kPause + 0.1);
+  for (int i = 0; i < 3; ++i) PassTime(ServerTables::kPatience + ServerTables::kPause + 0.1);
   EXPECT_EQ(asked.size(), 3u);
   EXPECT_EQ(failed, std::vector{12});
-  Check({Packed(1, "../level.bytes", "x")});
+  Check({PackTable(1, "../level.bytes", "x")});
   EXPECT_EQ(failed, (std::vector{12, 1}));
   EXPECT_TRUE(asked.empty());
   EXPECT_EQ(finished, 0);

@@ -9,7 +9,7 @@
 
 TEST(ServerList, ReadsTheServersAndTheirStatus) {
   ExpectErrors("SetServerList fail");
-  GiveClientSettings();
+  FillClientSettings();
   auto& servers = ClientConfigs::Instance().serverList;
   auto entry = [](int id, int status) {
     return Format(R"({"serverid":{0},"serverstatus":{1},"isnew":true,"servername":"Old Town"})", id, status);

@@ -38,10 +38,10 @@ struct Lobby : Playing {
   void OpenHall() {
     Seconds(4);  // until the inhabitants have arrived
     Open("DanceHallWindow");
-    Until("the rooms", [&] { return !Cells().empty(); });
+    Until("the rooms", [&] { return !CellNames().empty(); });
   }
   HallWindow& Hall() { return *UIManager::GetWindow<DanceHallWindow>(); }
-  std::vector<std::string> Cells() {  // returns the cells in layout order
+  std::vector<std::string> CellNames() {  // returns the cells in layout order
     std::vector<std::string> names;
     for (Node* cell : Hall()._grid->ChildList()) names.push_back(cell->name);
     return names;
@@ -54,7 +54,7 @@ struct Lobby : Playing {
     };
     return guest.Ask<CS_PacketRoomCreateRes, CS_PacketRoomCreateReq>(fill)->roominfo->roomno;
   }
-  void Invite(Guest& guest) {
+  void ReceiveInvitation(Guest& guest) {
     SendInvitation(guest);
     WaitFor("RoomAcceptInviteWindow");
   }
@@ -77,7 +77,7 @@ struct Lobby : Playing {
     });
     Tap(grid + "/" + row + "/Row");
   }
-  void Choose(int text) {  // taps an entry of the open popup menu
+  void ChooseMenuEntry(int text) {  // taps an entry of the open popup menu
     Node* grid = WaitFor("PopupMenuWindow")->GetInChildren<Grid>()->node;
     Seconds(0.3);
     for (Node* button : grid->Get<Grid>()->ChildList())
@@ -94,7 +94,7 @@ struct Lobby : Playing {
     Shot("quick_join");
     Tap("FastJoinWindow/Select/Ensure");
   }
-  PacketRoomInfo Arrive() {
+  PacketRoomInfo WaitForRoom() {
     Until("the room", [] { return Room::CurrentRoom() && Room::CurrentRoom()->enterRoomFinish; });
     Seconds(0.5);
     return *Room::CurrentRoom()->RoomInfo;
@@ -121,9 +121,10 @@ TEST_F(Lobby, ListsFiltersAndUpdatesItsRooms) {
   EXPECT_TRUE(Sees(kHall + "TopRight/Menu/RedDot"));
   const int number = Create(ada, "sesame");
   const std::string cell = Format("room_9_{0:00}", number);
-  Until("the new room", [&] { return Cells().back() == cell; });
+  Until("the new room", [&] { return CellNames().back() == cell; });
   Shot("lobby_full");
-  EXPECT_TRUE(Reaches(kHall + "Page/Scroll View/Grid/" + Cells().front())) << "the list begins at its top";
+  EXPECT_TRUE(Reaches(kHall + "Page/Scroll View/Grid/" + CellNames().front()))
+      << "the list begins at its top";
 
   server.Do([&] {
     auto& room = *Server::Rooms::Find(server, number);
@@ -131,15 +132,15 @@ TEST_F(Lobby, ListsFiltersAndUpdatesItsRooms) {
     room.info.state = FIELD_STATE::FIELD_STATE_PLAYING;
     Server::Rooms::UpdateLobby(room);
   });
-  Until("it is on top", [&] { return Cells().front() == Format("room_7_{0:00}", number); });
+  Until("it is on top", [&] { return CellNames().front() == Format("room_7_{0:00}", number); });
   Tap(kHall + "Left/Dancing/Mode1");
-  EXPECT_EQ(Cells().size(), 3u) << "Ada's, and classic alone and as couples";
+  EXPECT_EQ(CellNames().size(), 3u) << "Ada's, and classic alone and as couples";
   Shot("lobby_classic");
   Tap(kHall + "BottomLeft/Waiting/Toggle");
-  EXPECT_EQ(Cells().size(), 2u);
+  EXPECT_EQ(CellNames().size(), 2u);
   Tap(kHall + "BottomLeft/Waiting/Toggle");
   ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
-  Until("it has gone", [&] { return Cells().size() == 2; });
+  Until("it has gone", [&] { return CellNames().size() == 2; });
 
   auto list = [&](int rooms) {
     server.Replace<CS_PacketRoomlistReq>([=](Session& player, auto&) {
@@ -197,7 +198,7 @@ TEST_F(Lobby, ATapOnAVanishedRoomEntersNoOther) {
   Touch(TouchPhase::Began, place);
   list(2, "Party");
   Hall().GetRoomListReq(ROOMKIND::ROOMKIND_NORMAL);
-  Until("it has gone", [&] { return Cells().size() == 2; });
+  Until("it has gone", [&] { return CellNames().size() == 2; });
   EXPECT_EQ(PointOf(WaitFor(grid + "room_9_102")), place);
   Touch(TouchPhase::Ended, place);
   Seconds(1);
@@ -227,7 +228,7 @@ TEST_F(Lobby, ALockedRoomCanBeFoundByNumberAndNeedsItsPassword) {
   Shot("password");
   Retype("PasswordWindow/InputPassword", "sesame");
   Tap("PasswordWindow/ButtonOK");
-  EXPECT_EQ(Arrive().roomno, number);
+  EXPECT_EQ(WaitForRoom().roomno, number);
 }
 
 TEST_F(Lobby, ASecondTapOverASlowConnectionIsNotAWrongPassword) {
@@ -260,7 +261,7 @@ TEST_F(Lobby, QuickJoinEntersARoomOfTheChosenModeOrGivesUp) {
   Until("it gives up", [&] { return ShowsTip(Helper::GetLanguage(376)); });
   Seconds(0.5);
   JoinQuickly(0, Server::kTeams);
-  EXPECT_EQ(Arrive().gamemode, GAMEMODE::TEAM_GAMEMODE_TAIKO);
+  EXPECT_EQ(WaitForRoom().gamemode, GAMEMODE::TEAM_GAMEMODE_TAIKO);
 }
 
 TEST_F(Lobby, QuickJoinFindsAnotherRoomIfTheInhabitantsRoomIsFull) {
@@ -277,7 +278,7 @@ TEST_F(Lobby, QuickJoinFindsAnotherRoomIfTheInhabitantsRoomIsFull) {
   constexpr double kUntilItIsFull = 8;
   Seconds(kUntilItIsFull);
   JoinQuickly(Server::kClassic, Server::kNoTeams);
-  EXPECT_NE(Arrive().roomno, taken);
+  EXPECT_NE(WaitForRoom().roomno, taken);
 }
 
 TEST_F(Lobby, QuickJoinSkipsCouplesRoomsWithoutASuitablePlace) {
@@ -305,7 +306,7 @@ TEST_F(Lobby, QuickJoinSkipsCouplesRoomsWithoutASuitablePlace) {
   }
   OpenHall();
   JoinQuickly(Server::kBubble, Server::kCouples);
-  EXPECT_EQ(Arrive().roomno, rooms[1]);
+  EXPECT_EQ(WaitForRoom().roomno, rooms[1]);
   EXPECT_EQ(Room::CurrentRoom()->GetDancePlayerNum(), 2);
 }
 
@@ -324,7 +325,7 @@ TEST_F(Lobby, ANewRoomHasTheChosenSettingsAndFriendsCanBeInvited) {
   Seconds(1);
   Shot("create_room");
   Tap(form + "Ensure");
-  auto room = Arrive();
+  auto room = WaitForRoom();
   EXPECT_EQ(std::tuple(room.wutai, room.teammode, room.passwdstr), std::tuple(2, 1, Server::kLocked));
 
   Tap("DanceWaitingWindow/Container/BottomRight/Grid/Invite");
@@ -369,32 +370,32 @@ TEST_F(Lobby, AChosenChannelShowsItsOwnRooms) {
   Tap("SelectChannelWindow/Board/Channels/Channel3");
   Until("the other channel",
         [&] { return !Sees("SelectChannelWindow") && !RoleManager::Instance().InNewerChannel(); });
-  Until("Ada's room", [&] { return std::ranges::count(Cells(), Format("room_9_{0:00}", number)) == 1; });
+  Until("Ada's room", [&] { return std::ranges::count(CellNames(), Format("room_9_{0:00}", number)) == 1; });
   Shot("other_channel");
 }
 
 TEST_F(Lobby, FollowingAFriendContinuesAfterReconnecting) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   const int adas = Create(ada, "sesame"), bens = Create(ben, "");
-  Invite(ada);
+  ReceiveInvitation(ada);
   for (auto lose : {LoseRequest<CS_PacketRoomEtnerReq>, LoseAnswer<CS_PacketRoomEtnerReq>}) {
     WaitFor("RoomAcceptInviteWindow");  // the invitation reopens once the outcome is known
     lose(*this, [&] { Tap("RoomAcceptInviteWindow/Ensure"); });
   }
   Tap("RoomAcceptInviteWindow/Ensure");
-  EXPECT_EQ(Arrive().roomno, adas);
+  EXPECT_EQ(WaitForRoom().roomno, adas);
   Tap("DanceWaitingWindow/Container/TopLeft/Return");
   Until("the square", [] { return !Room::CurrentRoom(); });
   WaitFor("HallWindow");
   LoseRequest<CS_PacketGetUserStatusReq>(*this,
                                          [&] { GameNetHandler::Instance().GoToPlayerRoom({ben.usersn}); });
-  EXPECT_EQ(Arrive().roomno, bens);
+  EXPECT_EQ(WaitForRoom().roomno, bens);
 }
 
 TEST_F(Lobby, OnlyAnAcceptedInvitationLeadsToAnotherChannel) {
   Guest ada(server, "Ada");
   const int number = Create(ada, "sesame", 3);
-  Invite(ada);
+  ReceiveInvitation(ada);
   TapBlindly(*this, PointOf(WaitFor("RoomAcceptInviteWindow/Ensure")));  // meant for the ground: ignored
   Seconds(0.5);
   Shot("invitation");
@@ -404,12 +405,12 @@ TEST_F(Lobby, OnlyAnAcceptedInvitationLeadsToAnotherChannel) {
   EXPECT_FALSE(Sees("CommunityWindow/Drawer"));
   EXPECT_TRUE(server.Received<CS_PacketRoomEtnerReq>().empty());
 
-  Invite(ada);
+  ReceiveInvitation(ada);
   Tap("RoomAcceptInviteWindow/Switch");
   EXPECT_EQ(Settings::GetInt("RefuseInvite"), 1);
   Tap("RoomAcceptInviteWindow/Switch");
   Tap("RoomAcceptInviteWindow/Ensure");
-  EXPECT_EQ(Arrive().roomno, number);
+  EXPECT_EQ(WaitForRoom().roomno, number);
   EXPECT_EQ(RoleManager::Instance().Channel, 3);
 }
 
@@ -417,7 +418,7 @@ TEST_F(Lobby, TheInvitationsSwitchUpdatesTheOpenSettings) {
   Guest ada(server, "Ada");
   Create(ada, "sesame");
   Open("SysSet");
-  Invite(ada);
+  ReceiveInvitation(ada);
   Tap("RoomAcceptInviteWindow/Switch");
   Frames(2);
   EXPECT_FALSE(WaitFor("SysSet/Board/RefuseInvite")->Need<Toggle>()->Value());
@@ -426,7 +427,7 @@ TEST_F(Lobby, TheInvitationsSwitchUpdatesTheOpenSettings) {
 TEST_F(Lobby, InvitationsAreNotShownWhenTurnedOff) {
   Guest ada(server, "Ada");
   Create(ada, "sesame");
-  Invite(ada);
+  ReceiveInvitation(ada);
   Tap("RoomAcceptInviteWindow/Switch");
   Tap("RoomAcceptInviteWindow/Cancel");
   SendInvitation(ada);
@@ -439,7 +440,7 @@ TEST_F(Lobby, AnInvitationIsKeptForHalfAMinuteWhileInARoom) {
   Create(ada, "sesame");
   const int bens = Create(ben, "sesame");
   GameNetHandler::EnterRoomReq(bens, "sesame");
-  Arrive();
+  WaitForRoom();
   auto stale = Message::New<CS_PacketInviteRes>();
   stale->roominfo = std::make_shared<PacketRoomInfo>();
   NoticeMsgMgr::Ins().add(NoticeClassName::CS_PacketInviteRes,
@@ -452,7 +453,7 @@ TEST_F(Lobby, AnInvitationIsKeptForHalfAMinuteWhileInARoom) {
   WaitFor("RoomAcceptInviteWindow");
   Shot("kept_invitation");
   Tap("RoomAcceptInviteWindow/Ensure");
-  EXPECT_EQ(Arrive().mastersn, ada.usersn);
+  EXPECT_EQ(WaitForRoom().mastersn, ada.usersn);
 }
 
 TEST_F(Lobby, AJustLockedRoomNeedsItsPasswordExceptByInvitation) {
@@ -462,10 +463,10 @@ TEST_F(Lobby, AJustLockedRoomNeedsItsPasswordExceptByInvitation) {
     ada.Send<CS_PacketRoomModifyReq>(
         [&](auto& request) { request.name = "Practice", request.passwd = password; });
   };
-  Invite(ada);
+  ReceiveInvitation(ada);
   lock("sesame");
   Tap("RoomAcceptInviteWindow/Ensure");
-  EXPECT_EQ(Arrive().roomno, number);
+  EXPECT_EQ(WaitForRoom().roomno, number);
   Room::LeaveRoomReq({});
   Until("the way out", [] { return !Room::CurrentRoom(); });
   Seconds(30);
@@ -495,7 +496,7 @@ TEST_F(Lobby, ASecondInvitationWaitsForTheFirst) {
     return Sees("RoomAcceptInviteWindow") &&
            Text("RoomAcceptInviteWindow/LabelTip").find(host) != std::string::npos;
   };
-  Invite(ada);
+  ReceiveInvitation(ada);
   SendInvitation(ben);
   Seconds(1);
   EXPECT_TRUE(isFrom("Ada"));
@@ -517,7 +518,7 @@ TEST_F(Lobby, ASecondInvitationWaitsForTheFirst) {
   Tap("RoomAcceptInviteWindow/Ensure");
   Seconds(kLate);
   EXPECT_FALSE(Sees("RoomAcceptInviteWindow")) << "she is on her way";
-  EXPECT_EQ(Arrive().mastersn, ada.usersn);
+  EXPECT_EQ(WaitForRoom().mastersn, ada.usersn);
 }
 
 TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
@@ -537,7 +538,7 @@ TEST_F(Lobby, AnAnchorsRoomIsEnteredOnItsOwnChannel) {
   line->delay = usual;
   anchor->channelno = 3;
   UIManager::OpenWindow("EnterAnchorRoomWindow", {anchor});
-  EXPECT_EQ(Arrive().roomno, anchor->roomno);
+  EXPECT_EQ(WaitForRoom().roomno, anchor->roomno);
   EXPECT_FALSE(Sees("on_the_way"));
 }
 
@@ -547,18 +548,18 @@ TEST_F(Lobby, PlayersCanBeBefriendedAndFollowedFromAnotherRoom) {
   Tap(kHall + "BottomLeft/Players");
   TapPlayer(kList + "Scroll View/Grid", "Ada");
   Shot("players");
-  Choose(4010);
+  ChooseMenuEntry(4010);
   Tap(kList + "ToggleFriends");
   const int first = Create(ada, "");
   TapPlayer(kList + "Scroll View/Grid", "Ada");
-  Choose(4012);
-  EXPECT_EQ(Arrive().roomno, first);
+  ChooseMenuEntry(4012);
+  EXPECT_EQ(WaitForRoom().roomno, first);
 
   const int second = Create(ben, "sesame", 4);
   QuicklyEnterRoom::EnterRoom(ben.usersn);
   Type("PasswordWindow/InputPassword", "sesame");
   Tap("PasswordWindow/ButtonOK");
-  EXPECT_EQ(Arrive().roomno, second);
+  EXPECT_EQ(WaitForRoom().roomno, second);
 }
 
 TEST_F(Lobby, FriendsCanBeFollowedFromARoomToAnotherChannelsSquare) {
@@ -577,7 +578,7 @@ TEST_F(Lobby, FriendsCanBeFollowedFromARoomToAnotherChannelsSquare) {
     EXPECT_TRUE(ShowsTip("You're here!"));
     Shot("on_her_square");
     Lua("AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', musicid = 20021, gamemode = 2 })");
-    Arrive();
+    WaitForRoom();
   }
 }
 
@@ -593,7 +594,7 @@ TEST_F(Lobby, AFriendIsFollowedIntoARoomDespiteADisconnect) {
     button == inMenu ? SocialSystemMgr::Ins().GoLookPlayer(ada.usersn) : Open("SocialSystemWindow");
     WaitFor(button);
     lose(*this, [&] { Tap(button); });
-    EXPECT_EQ(Arrive().roomno, number);
+    EXPECT_EQ(WaitForRoom().roomno, number);
     Room::LeaveRoomReq();
     Until("the hall", [&] { return Sees("HallWindow") && !Sees("/TopUI/Loading/Picture"); });
   }
@@ -665,7 +666,7 @@ TEST_F(Lobby, AMasterKeepsTheRoomIfTheFriendsRoomCannotBeEntered) {
     });
   };
   Lua("AskServer('CS_PacketRoomCreateReq', { roomname = 'Mine', musicid = 20021, gamemode = 2 })");
-  const int mine = Arrive().roomno;
+  const int mine = WaitForRoom().roomno;
   for (const std::function<void()>& dances :
        {std::function<void()>(inAChallenge), {withWhomHasBlockedHer}, {whereAllSeatsAreTaken}}) {
     dances();
@@ -740,12 +741,12 @@ TEST_F(Lobby, LeadsToTheSocialRooms) {
   Shot("create_social_room");
   Tap("CreateCarnivalRoomWindow/Cancel");
   Tap("CarnivalHallWindow/Mask/FastJoin");
-  EXPECT_EQ(Arrive().roomkind, ROOMKIND::ROOMKIND_SNS);
+  EXPECT_EQ(WaitForRoom().roomkind, ROOMKIND::ROOMKIND_SNS);
 
   Tap("SocialRoomWindow/Container/TopLeft/Return");
   Tap("CarnivalHallWindow/Mask/CreateRoom");
   Tap("CreateCarnivalRoomWindow/Ensure");
-  EXPECT_EQ(Arrive().mastersn, usersn);
+  EXPECT_EQ(WaitForRoom().mastersn, usersn);
   Shot("own_social_room");
   Tap("SocialRoomWindow/Container/TopLeft/Return");
   Tap("CarnivalHallWindow/Mask/ButtonClose");
@@ -785,10 +786,10 @@ TEST_F(Lobby, TheKaraokeHallListsAnchorsAndKeepsVipRoomsForVips) {
   OpenHall();
   Hall()._roomkind = ROOMKIND::ROOMKIND_KTV;
   Hall().OnOpen({});
-  Until("the karaoke room", [&] { return !Cells().empty(); });
+  Until("the karaoke room", [&] { return !CellNames().empty(); });
   Shot("karaoke_lobby");
   Tap(kHall + "Left/Singing/Anchors");
-  Until("the anchors", [&] { return Cells() == std::vector<std::string>{"room_0_001", "room_1_000"}; });
+  Until("the anchors", [&] { return CellNames() == std::vector<std::string>{"room_0_001", "room_1_000"}; });
   EXPECT_EQ(Text(kHall + "Page/Scroll View/Grid/room_0_001/Anchor/LabelAll"), "4/19");
   Shot("anchors");
   Tap(kHall + "BottomRight/Create");
