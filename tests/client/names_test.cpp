@@ -99,7 +99,7 @@ TEST_F(CodeNames, ClientCodeFollowsTheLayersAndUsesExistingNames) {
         }},
        {Pattern(R"re(#include "(?:engine|client/ui)/widgets/(\w+))re"),
         R"(#include "engine/widgets/label.hpp")", "is nothing that managers know",
-        [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // has no widget
+        [](auto& name, auto folder) { return folder != "model" || name == "widget_text"; }},  // not a widget
        {Pattern(R"re((?:GetLanguage|Box::\w+)\("(\w+)"[,)])re"), R"(Box::Tell("bag_full"))", "is no text",
         IsText},
        {Pattern(R"re((?:GetLanguage|ShowTip|Offer|Box::\w+)\((?:[^(),]*[?:] )?(\d+)\b)re"),

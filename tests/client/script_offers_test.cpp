@@ -9,7 +9,7 @@
 using Qm::UIManager;
 
 TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
-  ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // two missing files; a download if stopped too late
+  ExpectErrors("none.csv", "/nothing", "127.0.0.1");  // two missing files; a download that may fail
   Script::SetGlobal("home", Device::persistentPath);
   Script::SetGlobal("cases",
                     Script::Run(*Files::Read("tests/client/script_offers.lua"), "script_offers.lua"));

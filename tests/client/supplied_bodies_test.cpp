@@ -1,4 +1,4 @@
-// Operators' scripts may fill the lists of windows, using the fields on which the rest of the window relies.
+// Tests that a window still works if an operator's script replaces a method that fills its list.
 #include "tests/client/playing.hpp"
 
 TEST_F(Playing, AScriptCanFillTheGuildList) {

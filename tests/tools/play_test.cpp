@@ -268,7 +268,7 @@ TEST_F(PlayScript, AFailedStartKeepsTheAddressForFriends) {
 TEST_F(PlayScript, ReportsAFullDisk) {
   RunningPlay(folder, "prlimit --fsize=2000000").ReadAfter("The disk is full");
   RunningPlay(folder, "prlimit --fsize=9000000")
-      .ReadAfter("server.log. Is the disk full?");  // a new town's files are larger than that
+      .ReadAfter("server.log. Is the disk full?");  // a new town's files exceed 9 MB
   fs::remove(folder / "home/server.log");
   fs::create_symlink("/dev/full", folder / "home/server.log");
   RunningPlay(folder).ReadAfter("Is the disk full?");

@@ -124,7 +124,7 @@ TEST_F(Bubbles, KeysPressAtTheMousePosition) {
   EXPECT_TRUE(bubbles().m_ShowingEffect.empty());
 }
 
-// The held mouse reaches the slide early, and is pressed again in time; also after two presses in a frame.
+// Still held after a tap note, the mouse reaches the slide early; then it presses the slide on time.
 TEST_F(Bubbles, AHeldMouseStartsNoSlideThatItCrosses) {
   auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, PixelOf(place)); };
   for (const bool isSecondPress : {false, true}) {

@@ -126,7 +126,7 @@ TEST_F(Presents, APresentFromOutsideTheRoomIsAnnounced) {
 }
 
 TEST_F(Presents, ALostAnswerBlocksSendingOnlyBriefly) {
-  auto counts = std::make_shared<std::atomic<int>>(0);  // one digit per request: its item count
+  auto counts = std::make_shared<std::atomic<int>>(0);  // each request's item count as a digit
   server.Replace<CS_PacketItemSendPresentReq>(
       [counts](auto&, auto& request) { *counts = *counts * 10 + request.itemcnt; });
   UIManager::OpenWindow("PresentWindow", {ada.usersn, std::string("Ada")});

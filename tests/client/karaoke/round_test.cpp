@@ -637,7 +637,7 @@ TEST_F(InSong, ADisconnectCostsNoLine) {
   voice->Write(0, samples);
   Microphone::StandIn(voice);
   Begin();
-  for (const bool isHeard : {false, true}) {  // by the server, before the client notices the loss
+  for (const bool isHeard : {false, true}) {  // `isHeard`: only the server's answers are lost
     PlayUntil(isHeard ? 62 : 15);
     if (isHeard)
       server.Do([&] { server.between = [](auto&, auto&) {}; });

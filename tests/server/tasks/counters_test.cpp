@@ -1,5 +1,5 @@
-// Each visible counter, with the actions that it counts and similar ones that it does not: alone, in a team,
-// with a refund, and over a lost connection.
+// Tests that each visible counter counts the right actions, and not similar ones: alone, in a team, with a
+// refund, and over a lost connection.
 #include <numeric>
 
 #include "client/protocol/messages/account.hpp"
