@@ -110,7 +110,7 @@ void BuyNewTasks(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   const auto isShown = [&](auto& task) {
     return task->babyid || std::ranges::count(request.taskid, task->taskid);
   };
-  // Free if the client shows old tasks: the board has just changed. An empty `taskid` always pays.
+  // A client that shows old tasks gets the current ones, and pays nothing. An empty `taskid` pays.
   if (request.taskid.empty() || std::ranges::all_of(nursery.tasks, isShown)) {
     Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_REFRESH_COST"),
                 ERROR_BABY_TASK_REFRESH_NOMONEY);

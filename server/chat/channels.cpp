@@ -17,7 +17,7 @@ void SayInLobby(Session& player, const CS_PacketChatLobbyReq& request, CS_Packet
   Talk::CheckRequest(player, request, answer);
   Talk::LimitByAddress(player);
   const auto line = Talk::MakeLine<CS_PacketChatLobbyRes>(player, request);
-  // A resident is on every channel's square, but answers only where the asker is.
+  // Inhabitants are on every channel's square, but answer only in the asker's.
   const Session* asked = player.server.FindPlayer(std::exchange(player.notes.Of<AnsweredPlayer>().usersn, 0));
   const bool isEverywhere = !asked && !player.channel && Square::Has(player);
   const Place place = Place::Of(asked ? *asked : player);

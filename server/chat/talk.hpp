@@ -20,7 +20,7 @@ struct HouseListeners {
   std::vector<int>& players;
 };
 
-// The player whom a resident is answering: only that player's channel gets the line.
+// The player that an inhabitant answers: only that player's channel gets the line.
 struct AnsweredPlayer {
   int usersn = 0;
 };

@@ -5,9 +5,8 @@
 
 namespace Server {
 
-// Detects whether a release has changed what a request depends on. Lookups of a value, an offer or a table
-// are noted here, by name or shop id. Prices may be read before the payment or after it: either way they
-// count.
+// Detects whether a release has changed what a request depends on. Each value, offer or table that the
+// request reads is noted by name or shop id, whether before or after the payment.
 class Readings {
  public:
   void NoteChange(const std::string& key, int release) { changed[key] = release; }

@@ -75,8 +75,8 @@ class Session : public std::enable_shared_from_this<Session> {
 
   // Rate limit for what a player can make the server send to others, since a client takes only a few messages
   // a frame. Runs the job at once, unless one of that topic ran within `seconds`: then it waits, and a later
-  // one replaces it. What must not be merged is refused instead, by the second function. That counts per
-  // account, so reconnecting does not help.
+  // one replaces it. Jobs that must not be merged use IsWithinRateLimit. It counts per account, so
+  // reconnecting does not help.
   void RunRateLimited(const std::string& topic, double seconds, std::function<void(Session&)> job);
   bool IsWithinRateLimit(const std::string& topic, int times, double seconds);
 

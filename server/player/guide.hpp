@@ -8,7 +8,7 @@ struct NoviceGuiding {
   bool isOn = true;
 };
 
-// For units that clients cannot judge: they learn of it at their next request. True if newly finished.
+// Finishes a unit that clients cannot judge; they see it at the next request. False if it already was.
 bool FinishGuideUnit(GameServer& server, int usersn, int unit);
 bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // also true if the guide is off
 

@@ -10,14 +10,14 @@ using namespace Qm;
 
 namespace {
 
-// Seconds until an unready dancer becomes a watcher, and again after a return.
+// Seconds until an unready dancer has to watch: at first, and after a return.
 struct IdleLimits {
   double patience, secondChance;
-  bool areFriends;  // dancers who touch the screen are not idle, unless others wait
+  bool areFriends;  // true if a player is master: then touches count as activity
 };
 constexpr IdleLimits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
 
-// Seconds with a silent master while all others are ready. Clients prompt the master only in a full room.
+// Seconds a silent master may keep ready dancers waiting. Clients prompt the master only in a full room.
 constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // friends may still be on their way
 
 // A dancer's waiting times. Kept until the next round, even while watching or outside, so that standing up
@@ -56,7 +56,7 @@ std::vector<int> FindIdleDancers(Room& room, bool areOthersReady) {
   return idle;
 }
 
-// True if the host has touched the screen since the dancer became idle; else the host may be away, too.
+// True if the master has touched the screen since the dancer became idle; else both may be away.
 bool DoesHostWaitFor(Room& room, int usersn) {
   constexpr double kMeanwhile = 10;  // seconds; touches on a joint arrival do not count
   IdleState& floor = IdleStateOf(room);

@@ -91,7 +91,7 @@ void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
   room.info.musicid = Choices::SongToDance(room);  // may replace the lesson's song
-  // A watcher who has lost the start waits for the next round.
+  // A watcher who missed the start waits for the next round.
   std::erase_if(room.notes.Of<Latest>().push,
                 [&](auto& each) { return !RoundOf(room).dancers.contains(each.first); });
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
