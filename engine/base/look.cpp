@@ -67,6 +67,6 @@ std::string LowerUnicode(std::string_view text) {
 std::string LookalikeKey(std::string_view name) {
   auto look = Decode(name);
   std::ranges::transform(look, look.begin(), Plain);
-  // A capital i looks like a small L, so both become I, which is no small letter.
+  // Capital I, which is now an i, looks like l: both become I.
   return Replace(Replace(Encode(look), "i", "I"), "l", "I");
 }

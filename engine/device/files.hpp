@@ -10,10 +10,9 @@
 
 class Files {
  public:
-  static bool Exists(const std::string& path);          // a file, not a folder
-  static std::int64_t Length(const std::string& path);  // 0 if there is none
-  static std::int64_t LastUse(
-      const std::string& path);  // seconds since 1970; the change time where it is later
+  static bool Exists(const std::string& path);           // a file, not a folder
+  static std::int64_t Length(const std::string& path);   // 0 if there is none
+  static std::int64_t LastUse(const std::string& path);  // seconds since 1970; or the last change, if later
   static std::optional<std::string> Read(const std::string& path);
   static std::optional<std::string> Read(const std::string& path, std::int64_t from, std::int64_t count);
   static void Write(const std::string& path, std::string_view bytes);   // creates missing folders; throws

@@ -13,7 +13,7 @@ void PreferLargePages() {
   constexpr int kRoom = 256 << 20;        // addresses only, until they are used
   constexpr int kLargestBlock = 8 << 20;  // larger blocks, such as songs, go back to the system
   constexpr std::uintptr_t kPage = 2 << 20;
-  constexpr std::uintptr_t kStart = 96 << 20;  // what the first window needs in any case
+  constexpr std::uintptr_t kStart = 96 << 20;  // minimum that the first window needs
   mallopt(M_MMAP_THRESHOLD, kLargestBlock);
   mallopt(M_TRIM_THRESHOLD, kRoom);
   mallopt(M_TOP_PAD, kRoom);

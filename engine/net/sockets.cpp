@@ -227,7 +227,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     });
   }
 
-  // Joins what the loop's thread sends in one turn into one write, no later than the first would be sent.
+  // Joins all that the loop's thread sends in one turn into one write, without delaying the first.
   void Add(std::string bytes) {
     waiting.push_back(std::move(bytes));
     if (std::exchange(willWrite, true)) return;

@@ -119,7 +119,7 @@ void World::Frame(double seconds) {
   update(LifeStep::Update);
   Routines::Resume(Routines::Wait::Frame);
   RunDelayedCalls();
-  start();  // calls Start before drawing, also on what an answer or a scene change added
+  start();  // before drawing, starts components added by answers or scene changes
   Run(Phase::Animate);
   update(LifeStep::LateUpdate);
   FinishDestroyed();  // else destroyed objects are drawn beside their replacements

@@ -667,7 +667,7 @@ int Body(lua_State* l) {  // body(Class, "Method"): the replaced function
   return 1;
 }
 
-// Gender(1) is typed, so that it selects the overload with a Gender.
+// `Gender(1)` in scripts: a typed value, which selects the overload.
 int CreateEnumValue(lua_State* l) {
   auto& enumeration = *static_cast<const std::type_info*>(lua_touserdata(l, lua_upvalueindex(1)));
   return PushTypedEnumValue(l, enumeration, reflect::ToInt(Get(l, 2))), 1;
@@ -751,7 +751,7 @@ void DefineMembers() {
                 {"__sub", CallSafely<Calculate<LUA_OPSUB>>},
                 {"__gc", [](lua_State* l) {
                    static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
-                   lua_pushnil(l);  // scripts' finalizers may still use it
+                   lua_pushnil(l);  // later uses, by finalizers, now throw
                    lua_setmetatable(l, 1);
                    return 0;
                  }}});

@@ -20,7 +20,7 @@ class Microphone {
   // Asks for permission; the answer comes later, on the main thread. Without permission all samples are 0.
   static void AskPermission(std::function<void(bool allowed)> answer);
 
-  // Replaces the device with a clip that repeats in time with the sound. The setting "MicrophoneStandIn" does
-  // the same with a sound file, or with "refused".
+  // Replaces the device with a looping clip, in step with sound output. The setting "MicrophoneStandIn" names
+  // a sound file for this; "refused" denies permission.
   static void StandIn(std::shared_ptr<AudioClip> heard, bool allowed = true);  // null: uses real devices
 };

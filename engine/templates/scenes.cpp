@@ -23,7 +23,7 @@ std::shared_ptr<Template> Scenes::Read(const std::string& name) {
 
 void Scenes::OpenScene(const std::string& name, const Template& content, bool additive) {
   World::Open(name, additive);
-  content.root->SetActive(false);  // nothing wakes before it has its place
+  content.root->SetActive(false);  // nodes wake only at the scene's top
   Node* root = content.Instantiate();
   auto children = root->Children();
   for (auto* child : children) child->SetParent(nullptr);

@@ -272,7 +272,7 @@ class Builder {
     throw std::runtime_error(Format("{0} has no {1}", whole, reflect::ScriptName(*type.target)));
   }
 
-  // Returns the piece's object. Sets its parameters to their defaults, then to those of `use`.
+  // Returns the piece's object. Sets its parameters to those `given`, else to their defaults.
   static pugi::xml_node OpenPiece(pugi::xml_node piece, Scope& scope, const Parameters& given) {
     for (auto parameter : piece.attributes()) scope.parameters[parameter.name()] = parameter.value();
     for (auto& [name, value] : given)

@@ -18,8 +18,8 @@ class RecentChanges {
   static void MarkScreenNew();                       // when a full-screen cover has gone
   static void NoteWindowClosed(const Node* window);  // when it closes by itself
   static void NoteTextChange(Label* label, std::string before);
-  static void MarkNew(Node* part);                  // whatever it looks like
-  static void NoteSlide(Node* list, Vector3 step);  // automatic, as a chat to its newest line; world space
+  static void MarkNew(Node* part);                  // even if unchanged
+  static void NoteSlide(Node* list, Vector3 step);  // for automatic scrolling; `step` is in world space
   // How far the target's list slid, in slides that began and ended after the given times.
   static Vector3 SlideDistance(const Node* target, double endedAfter, double begunAfter = 0);
 };

@@ -11,7 +11,7 @@ int HexDigit(char32_t c) {
   return c >= 'a' && c <= 'f' ? static_cast<int>(c - 'a') + 10 : -1;
 }
 
-// Scripts that break lines between any two characters.
+// CJK and emoji: lines may break between any two.
 bool IsWide(char32_t c) { return c >= 0x2E80 && c != 0xFFFD; }
 bool StaysWithNext(char32_t c) {
   return std::u32string_view(U"“‘（《〈「『【〔([{").find(c) != std::u32string_view::npos;
@@ -20,7 +20,7 @@ bool StaysWithPrevious(char32_t c) {
   return std::u32string_view(U"，。、；：？！”’）》〉」』】〕…—·%‰,.;:?!)]}～").find(c) !=
          std::u32string_view::npos;
 }
-// True if `c` joins the character before it undrawn: a third accent, the rest of an emoji or a flag.
+// True if `c` is not drawn, as part of `before`: a third accent, the rest of an emoji or a flag.
 bool IsSwallowed(char32_t c, std::u32string_view before) {
   constexpr char32_t kFirst = 0x300;
   if (c < kFirst) return false;

@@ -42,7 +42,7 @@ class TextLayout {
   static TextLayout& Scratch();  // shared; call Lay before use
 
  private:
-  std::size_t linksUntil = 0;            // links that begin before this index are closed
+  std::size_t linksUntil = 0;            // a [url=...] from here on is unclosed
   struct Open {                          // the line that is being filled
     std::uint32_t start = 0, first = 0;  // in `text`; in `items`
     std::uint32_t mayEnd = 0;            // last break opportunity: the next line's first item
