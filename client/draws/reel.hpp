@@ -6,7 +6,7 @@
 // A reel of items, seen from the side. It spins, slows down, and stops at the next entry.
 class LotteryRollBorad : public Object {
  public:
-  void Init(Node* go, MethodCallback3 callBack);  // called with [the centre entry, its index] at a stop
+  void Init(Node* go, MethodCallback3 callBack);  // `callBack` gets [centre entry, its index] at a stop
   void SetIdList(std::vector<int> Ids, int select);
   void ResetIdList(std::vector<int> Ids, int idx);  // fills all entries but `idx`
   void FillItem(Node* go, int id);

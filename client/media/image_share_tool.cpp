@@ -15,7 +15,7 @@ ImageShareTool* ImageShareTool::getInstance() {
 void ImageShareTool::StartWork(std::string filepath, OnStringChange callback) {
   SCRIPTED(ImageShareTool, StartWork, filepath, callback);
   if (!Files::Exists(filepath)) return;
-  if (job && job->upMediaFileToWWW) ::Destroy(job->upMediaFileToWWW->node);  // upload of the last picture
+  if (job && job->upMediaFileToWWW) ::Destroy(job->upMediaFileToWWW->node);  // the previous upload
   _filepath = filepath;
   _callback = callback;
   pushfile2www();

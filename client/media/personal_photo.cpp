@@ -179,7 +179,7 @@ void PersonalPhoto::UpdataUI() {
 
 void PersonalPhoto::SendMediaInfoReqOnce() {
   SCRIPTED(PersonalPhoto, SendMediaInfoReqOnce);
-  UpdateList();  // clears the last player's list meanwhile
+  UpdateList();  // clears the previous player's list
   if (!std::exchange(sendmsgOnce, true) || !isKnown) SendMediaInfoReq();
 }
 

@@ -123,7 +123,7 @@ void PersonalVideo::UpdataUI() {
 
 void PersonalVideo::SendMediaInfoReqOnce() {
   SCRIPTED(PersonalVideo, SendMediaInfoReqOnce);
-  UpdateList();  // clears the last player's list meanwhile
+  UpdateList();  // clears the previous player's list
   if (!std::exchange(sendmsgOnce, true) || !isKnown) SendMediaInfoReq();
 }
 

@@ -31,9 +31,8 @@ class VideoItem : public ChildWindow {
   bool isLocal = false, isMySelf = false;
 
  private:
-  bool IsUploading() const {
-    return upload && !upload->upfinish && upload->upMediaFileToWWW;
-  }  // not if cancelled
+  // False once cancelled.
+  bool IsUploading() const { return upload && !upload->upfinish && upload->upMediaFileToWWW; }
   void Delete(std::shared_ptr<MyMedia_Info> info);
   Held<UpMediaFileInfo> upload;
   Held<DelMediaFileInfo> deletion;

@@ -19,7 +19,7 @@ class RequestNumber {
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
   // True if the last message may answer it; always if the server repeats no numbers.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
-  static std::int64_t LastAnswered() { return heard; }  // also set by news sent with the answer
+  static std::int64_t LastAnswered() { return heard; }  // number in the latest message, or 0
   static void OnReceived(std::int64_t number) {
     heard = number;
     areRepeated |= number != 0;

@@ -11,7 +11,7 @@ struct WallClocks {
   static WallClocks Here(std::int64_t now);  // this machine's offset
 
   std::int64_t ToLocal(std::int64_t moment) const;    // local time, as if it were UTC
-  std::int64_t LocalToUtc(std::int64_t shown) const;  // inverse of ToLocal; `change` for a skipped time
+  std::int64_t LocalToUtc(std::int64_t shown) const;  // inverse of ToLocal; `change` in a skipped hour
   int Day(std::int64_t moment) const;
   std::int64_t Midnight(std::int64_t moment,
                         int daysLater = 0) const;  // start of the day, plus `daysLater`

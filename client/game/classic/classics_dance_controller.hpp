@@ -46,7 +46,7 @@ class ClassicsDanceController : public DanceController {
   int m_Round = 0, m_CurNoteNum = 0;  // from 1, once the music runs
   int m_CurrentNoteLine = 0;
   std::vector<int> m_TargetKeys;              // coded
-  std::vector<std::vector<int>> m_ClickKeys;  // by press: its button's numbers
+  std::vector<std::vector<int>> m_ClickKeys;  // button numbers of each press
   bool m_ShowNotes = false, showfingle = false;
   int showTimeNum = 0;
   std::vector<float> rateLine{12.5f, 8, 4.5f, 2, 1};

@@ -186,7 +186,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   }  // false in teams and couples
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
   bool Dances() const;                              // the player has a dancer's slot
-  bool IsWatching() const;                          // in a playback, about the recorded player
+  bool IsWatching() const;                          // `m_MyUserSn` has no dancer's slot
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // song decoded to its end

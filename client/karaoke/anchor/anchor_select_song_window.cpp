@@ -32,7 +32,7 @@ void AnchorSelectSongWindow::OnInit() {
 
 void AnchorSelectSongWindow::OnOpen(Args pars) {
   SCRIPTED(AnchorSelectSongWindow, OnOpen, pars);
-  anchor = nullptr;  // forgets the last room's anchor
+  anchor = nullptr;  // may be another room's
   ShowAnchor();
   SongShelfWindow::OnOpen(pars);
 }

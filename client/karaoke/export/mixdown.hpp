@@ -23,7 +23,7 @@ class Mixdown {
   explicit Mixdown(std::string path, int kilobits = 64, int quality = 5, int blockSize = kBlock);
   ~Mixdown();
 
-  void SendNewRecData(const Stereo& voice, int idx, int len);  // added from sample `idx`
+  void SendNewRecData(const Stereo& voice, int idx, int len);  // from sample `idx` on
   void SendNewBgData(const Stereo& music, int idx, int len);
   void SendRecDataFinish();
   void SendBgDataFinish();

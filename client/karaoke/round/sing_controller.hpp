@@ -80,7 +80,7 @@ class SingController : public VoiceController {
  protected:
   // Options in which SingGame differs.
   struct Options {
-    bool hasVoice = true;  // sends, receives and shows it; handles pauses and the guide
+    bool hasVoice = true;  // sends and shows the voice; handles pauses and the guide
     float tail = 3;        // seconds from the song's end to the round's
     float listenersLead = 0;
   };

@@ -39,7 +39,7 @@ void PlayAudioData::Wake() {
   mix.Apply();
   mix.Store();
   SingMix::Reset();                       // an anchor may talk before his song
-  SingMix::Raise(MA_SetVoiceSfx, false);  // drops the last recording's mixer settings
+  SingMix::Raise(MA_SetVoiceSfx, false);  // drops earlier recordings' mixer settings
   SingMix::Raise(MA_SetVoiceChangePitch, 0);
 }
 

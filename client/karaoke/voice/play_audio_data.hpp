@@ -13,7 +13,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
  public:
   // Blocks before the first copy, and before each later one.
   static constexpr int m_FirstWaiteTimes = 20, m_WaiteTimes = 10;
-  static constexpr int m_MaxDataLength = 882'000;  // the clip's values
+  static constexpr int m_MaxDataLength = 882'000;  // values per clip
 
   static PlayAudioData* Init();  // creates an object that outlasts scenes
   static std::vector<float> AudioDataToF16(const Bytes& pcmArr, int dataSize);

@@ -19,7 +19,7 @@ ReceiveAudioBuffer::~ReceiveAudioBuffer() {
 void ReceiveAudioBuffer::StartReceive(VoidCallBack onStartPlay) {
   SCRIPTED(ReceiveAudioBuffer, StartReceive, onStartPlay);
   AudioTool::LogLine("ReceiveAudioBuffer::StartReceive");
-  _decodeThread.Join();  // the last run's end would stop the new one
+  _decodeThread.Join();  // else an earlier run's end stops this one
   _player->StartPlay(onStartPlay);
   _decodeThread.Start({this, &ReceiveAudioBuffer::DecodeCallBack},
                       {this, &ReceiveAudioBuffer::DecodeFinishCallBack});

@@ -6,7 +6,7 @@
 #include "client/ui/lists/list_window.hpp"
 #include "engine/base/held.hpp"
 
-// Limits of the player's shared recordings, and their numbers.
+// Limits and counts of the player's shared recordings.
 struct Uplimit {
   int maxksong = 0, curksong = 0, maxdance = 0, curdance = 0;
 };

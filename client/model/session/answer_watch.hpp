@@ -2,7 +2,7 @@
 #include "client/core/callbacks.hpp"
 #include "client/net/ears.hpp"
 
-// Waits for the server's next answer during sign-in. There is one per session: a new wait replaces the last.
+// Waits for the server's next answer during sign-in. There is one per session: a new wait replaces it.
 // Calls `nobodyAnswers` on a timeout or a lost connection.
 class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
  public:

@@ -39,7 +39,7 @@ bool MicRecord::StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, 
   SCRIPTED(MicRecord, StartRecord, onMicStart, onGetVolume, onEncode);
   AudioTool::LogLine("MicRecord::StartRecord");
   if (!mbReady || IsOpen()) return false;
-  mEncodeTool.Join();  // the last run's block goes to the last run's callback
+  mEncodeTool.Join();  // the previous run's block goes to its own callback
   mOnMicStart = onMicStart;
   mOnGetVolume = onGetVolume;
   mOnEncode = onEncode;

@@ -63,7 +63,7 @@ class SocialSystemMenu : public UIWindow {
   int m_curusersn = 0;
   std::string m_curusername;
   int m_coupleid = 0;
-  std::vector<Value> m_uiparam, m_oldparam;  // arguments of onUser, for this card and the last
+  std::vector<Value> m_uiparam, m_oldparam;  // arguments of onUser; `m_oldparam` is unused
   bool trigged = false;
   int lastpersonalboard = 0;
 

@@ -82,7 +82,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   Vector3 offset{0};                                   // from the camera to the avatar
   Quaternion rotation{1, 0, 0, 0};                     // rotation while it follows
   std::optional<Vector3> followed;                     // position of the avatar in the last frame
-  Vector3 leap{0};                                     // jump of the avatar, plus the rest of the last one
+  Vector3 leap{0};                                     // jump of the avatar, plus the previous one's rest
   float sinceLeap = 0;                                 // seconds since `leap`
   std::vector<Ref<Component>> attached;                // copies of the scene's own camera components
   Vector2 rangeX{0}, rangeZ{0}, limitX{0}, limitZ{0};  // for following; for free movement

@@ -125,7 +125,7 @@ void WorkLeadPack::Wake() {
   Listen(MH_WorkLead, MA_WorkLead, {this, &WorkLeadPack::msg});
   Listen(MH_RESET, MA_RESET, {this, &WorkLeadPack::OnSignedOut});
 }
-// Ends waiting flows of the last player. The flow that signs out is not waiting, and goes on.
+// Ends the player's waiting flows. The flow that signs out is not waiting, and goes on.
 void WorkLeadPack::OnSignedOut(Args) {
   const auto waits = [](auto& brick) {
     return brick->beginwork && !brick->isfinish && !dynamic_cast<Excu*>(brick.get());

@@ -126,7 +126,7 @@ void MountWindow::OnBtnGoShopClicked() {
   Qm::UIManager::OpenWindow("ShopWindow", {2, kShopMountPage});
 }
 
-// Invitations
+// Settings
 
 void MountSetting::OnInit() {
   SCRIPTED(MountSetting, OnInit);
