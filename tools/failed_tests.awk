@@ -16,4 +16,4 @@ sub(/.*\[ RUN      \] /, "") { test = $0; left-- }
   alone(test)
   if (left) printf "    ended its process: %d more of %s never ran\n", left, suite
 }
-/^Test Failed\.$/ && !named { alone(suite) }  # a leak, or what the suite sets up
+/^Test Failed\.$/ && !named { alone(suite) }  # a leak, or a suite's failed setup

@@ -1,17 +1,17 @@
 # Sourced by ./play, ./check and ./bench: installs what is missing.
-# The text at the top of each command is its usage. A sourced file sees the command's own words.
+# For --help, prints the comment at the top of the command that sources this file.
 case " $* " in
   *' --help '* | *' -h '*) sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; exit ;;
 esac
 
 unset CDPATH  # `cd` would look there first, and print where it went
-root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")  # through a link the compiler would see other paths, and begin anew
+root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")  # through a link, other paths would cause a full rebuild
 cd "$root"
 
 say() { printf '\n== %s\n' "$*"; }
 fail() { printf '\n%s\n' "$*" >&2; exit 1; }
 
-# What reads these signs in a path are the build's own tools.
+# The build tools misread these characters in a path.
 for sign in "'" '"' '&' '#' ';' '|' '<' '>' '[' ']' '\'; do
   [[ $root != *"$sign"* ]] || fail "The game cannot be built in a folder with the sign $sign in its name. Please rename $root"
 done
@@ -23,7 +23,7 @@ if [ ${#missing[@]} -gt 0 ]; then
   say "Installing packages, which may take minutes: ${missing[*]}"
   become=
   if [ "$(id -u)" != 0 ]; then
-    become="sudo DEBIAN_FRONTEND=noninteractive"  # sudo drops what is exported
+    become="sudo DEBIAN_FRONTEND=noninteractive"  # sudo drops exported values
     command -v sudo >/dev/null && $become apt-get --version >/dev/null \
       || fail "Please have somebody install them as root, with:
 apt-get update && apt-get install --no-install-recommends ${missing[*]}"
@@ -31,7 +31,7 @@ apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   export DEBIAN_FRONTEND=noninteractive
   log=$(mktemp) waits=
   install() {
-    local -x LC_ALL=C  # for words that the loop below knows
+    local -x LC_ALL=C  # for the text searched below
     $become apt-get update -qq && $become apt-get install -qq -y --no-install-recommends "${missing[@]}"
   }
   until install >"$log" 2>&1; do
@@ -44,7 +44,7 @@ apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   rm -f "$log"
 fi
 
-# has_room FILE BYTES: true if the file can grow by so many. It keeps its size.
+# has_room FILE BYTES: true if FILE can grow by BYTES. Keeps its size.
 has_room() {
   local size grows=
   size=$(stat -Lc %s "$1" 2>/dev/null || echo 0)
@@ -61,17 +61,17 @@ require_room() {
   rm -f "$file"
 }
 
-# fail_build WORDS: fails, and names a full disk as the reason. The linker only says "Bus error" there, and its program,
-# which did not fit, has been deleted.
+# fail_build WORDS: fails with WORDS, or names a full disk as the reason: there, the linker only says
+# "Bus error", and deletes the program that did not fit.
 fail_build() {
   require_room 200000000
   fail "$@"
 }
 
-# leave_the_future PRESET: after a clock that was ahead, or in a folder from another machine, some files are not written
-# yet. Ninja would begin with them again and again.
+# leave_the_future PRESET: corrects files dated in the future, by a wrong clock or on another machine.
+# Ninja would rebuild them again and again.
 leave_the_future() {
-  local since='10 seconds'  # ahead of now: what is written meanwhile is none of them
+  local since='10 seconds'  # ahead of now, to skip files written meanwhile
   find . \( -path ./build -o -path './home*' -o -path ./.git \) -prune -o -newermt "$since" -exec touch -c {} +
   [ -z "$(find "build/$1" "build/content/$1.stamp" -newermt "$since" -print -quit 2>/dev/null)" ] \
     || rm -rf "build/${1:?}" "build/content/$1.stamp"

@@ -1,6 +1,6 @@
-# Sourced by ./play: the folder home/ with the town and what games keep for their player, and the town's server.
+# Sourced by ./play: manages the folder home/, with the town and the client's files, and the town's server.
 
-# Each town has an id, which its gateway file names. Those of earlier versions have none. Fails for any other page.
+# id_at URL: prints the town's id from its gateway file; nothing for earlier versions. Fails for other pages.
 id_at() {
   local page
   page=$(curl -fs -m 10 --noproxy '*' "$1") && grep -q '^server_ips = ' <<<"$page" \
@@ -13,7 +13,7 @@ Start a copy of this folder that is yours, or have it given to you, as root: cho
   eval "exec $1>\$2"
 }
 
-# take FOLDER: unless another start has it. Where one was killed, its server lives on with its lock.
+# take FOLDER: locks it, unless another ./play has it. Ends the server that a killed one has left.
 take() {
   local fd pid left=()
   lock 9 "$1/lock"
@@ -54,7 +54,7 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
   touch "$log"
   before=$(stat -Lc %s "$log")
   if [ "$before" -ge 1000000 ]; then mv "$log" "$log.before"; before=0; fi
-  # Room for its first words, for which we wait, and for what it keeps before them.
+  # Space for the first log line, awaited below, and for the data stored before it.
   [ -e "$database" ] || room=10000000
   has_room "$log" $room || fail "Nothing more can be written to $PWD/$log. Is the disk full?"
   build/play/game_server --address "${HOST:-127.0.0.1}" --port "$1" --http "$2" --voice "$3" --database "$database" \
@@ -63,18 +63,18 @@ serve() {  # serve PORT HTTP_PORT VOICE_PORT
   until read -r ports gateway < <(tail -c "+$((before + 1))" "$log" | sed -n \
     's|.* listens on .*:\([0-9]*\), for voices on \([0-9]*\)\. .*\(http.*:\([0-9]*\)/gateway.txt\)|\1:\4:\2 \3|p'); do
     kill -0 "$server" 2>/dev/null || { wait "$server" 2>/dev/null; return 1; }
-    sleep 0.05 & wait $! 2>/dev/null  # bash says nothing of its own if the server crashes
+    sleep 0.05 & wait $! 2>/dev/null  # keeps bash from reporting a crash itself
   done
   damage=$(tail -c "+$((before + 1))" "$log" | sed -n "s|^error: \($database is damaged: .*\)|\1|p")
   [ -z "$damage" ] || say "$damage"
   own_gateway=${ports#*:} own_gateway=http://127.0.0.1:${own_gateway%:*}/gateway.txt
 }
 
-# Where it stood last time, so that friends who are still in find it again, and their line holds.
-# shellcheck disable=SC2086  # places are three words
+# Starts the server on the same ports as last time, so that connected friends can reconnect.
+# shellcheck disable=SC2086  # ports are three words
 open_town() {
-  local usual anew said place=$ports first=$((20000 + RANDOM % 12000))  # below those that any program is given for a while
-  if [ -n "$place" ]; then  # it has fallen, and the game looks for it nowhere else
+  local usual anew said place=$ports first=$((20000 + RANDOM % 12000))  # below the ephemeral ports
+  if [ -n "$place" ]; then  # restarting: the client only knows these ports
     serve ${place//:/ } || ports=$place
     return
   fi
@@ -93,7 +93,7 @@ open_town() {
   fi
 }
 
-# Says what friends still need to get in, unless HOST leads to this machine itself.
+# Tells what friends still need to connect, unless HOST is this machine's address.
 explain_host() {
   local address found own
   found=$(timeout 5 getent ahostsv4 "$HOST" | awk '{ print $1 }' | sort -u) || true
@@ -106,28 +106,28 @@ explain_host() {
 these ports to this machine, each to the same number (README, \"With a friend\"): $(sed 's/\(.*\):\(.*\):/TCP \1, TCP \2, UDP /' <<<"$ports")"
 }
 
-# Until the game ends. A server that dies starts again, and those who are in come back by themselves.
+# Waits until GAME ends. Restarts the server after a crash; clients reconnect by themselves.
 watch_over() {  # watch_over GAME
   local falls=0
-  while [ -n "$server" ] && kill -0 "$1" 2>/dev/null; do  # `wait -n` misses who ends before it begins
+  while [ -n "$server" ] && kill -0 "$1" 2>/dev/null; do  # `wait -n` misses a process that has ended
     if ! kill -0 "$server" 2>/dev/null; then
       falls=$((SECONDS - since < 60 ? falls + 1 : 1))
       [ $falls -le 3 ] || fail "The town's server ends again and again; $PWD/$log tells why."
       say "The town's server has ended by itself, and starts again; $PWD/$log tells why"
       open_town
     fi
-    sleep 0.3 9>&- & wait $! 2>/dev/null  # unlike a sleep, it ends where this script is interrupted
+    sleep 0.3 9>&- & wait $! 2>/dev/null  # a signal interrupts `wait`, but not `sleep`
   done
   wait "$1"
 }
 
-# Each town numbers its players for itself, so what a game keeps for one lies apart from what it keeps elsewhere.
+# Chooses the client's folder: one per town, as each town numbers its players for itself.
 find_player() {
   local others
   player=$home/towns/${town:-unknown}
   [ ! -e "$player" ] || return 0
   mkdir -p "$home/towns"
-  # Earlier versions kept all in one place: mostly from the town beside it, or else from the only one that was joined.
+  # Earlier versions had one folder for all: mostly for the own town, or else for the only one joined.
   if [ -n "$town" ] && [ -e "$home/player" ] && { [ -z "${JOIN:-}" ] || [ ! -e "$database" ]; }; then
     mv "$home/player" "$player"
     return
@@ -135,8 +135,8 @@ find_player() {
   mkdir "$player"
   others=("$home"/towns/*/settings.json "$home"/player/settings.jso[n])
   [ ${#others[@]} -gt 0 ] || return 0
-  # Volumes, the latency of the sound and a full screen are the same in each town.
-  # Scripts of a friend's town may have put keys into the same line.
+  # Copies volumes, sound latency and full screen from the latest town.
+  # Takes only numbers: a friend's scripts may have put in more.
   sed -nE 's/^( *"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)": *[-+.0-9e]+),?$/\1/p' "$(ls -t "${others[@]}" | head -n 1)" \
     | paste -sd, | sed 's/.*/{&}/' >"$player/settings.json"
 }

@@ -23,7 +23,7 @@ Picture PackPictures(std::vector<AtlasEntry>& pictures) {
   int side = 64;
   while (side < widest || side * 1.0 * side < area) side *= 2;
   int x = 0, y = 0, row = 0;
-  for (auto index : order) {  // rows of falling height
+  for (auto index : order) {  // in rows, tallest first
     auto& entry = pictures[index];
     int width = entry.picture.width + 2 * kMargin, height = entry.picture.height + 2 * kMargin;
     if (x + width > side) x = 0, y += row, row = 0;

@@ -3,13 +3,13 @@
 
 #include "tools/build/build.hpp"
 
-// Picks the pictures to leave out of the package, and clear placeholders (FetchedPictures fills them).
+// Replaces downloadable pictures in the package by transparent ones, which FetchedPictures fills.
 class PicturePlaceholders {
  public:
   // `installed`: the lines of content/art/installed.txt; `assets`: the folder of built assets.
   PicturePlaceholders(const std::string& installed, Build::Path assets);
   const std::string* PlaceholderFor(const std::string& path,
-                                    const std::string& bytes);  // null if the picture stays
+                                    const std::string& bytes);  // null to pack it unchanged
 
  private:
   bool StaysInPackage(const std::string& name) const;

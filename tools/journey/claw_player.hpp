@@ -15,7 +15,7 @@ inline void AimAt(Player& player, std::size_t toy) {
   player.Seconds(1.5);
   const Vector2 stick = Player::PointOf(player.WaitFor("WaWaJiWindow/BottomLeft/Stick"));
   auto gap = [&] { return Machine().ZhuaZi->LocalPosition() - Machine().WaWaGosPool[toy]->LocalPosition(); };
-  constexpr float kNear = 0.012f, kPush = 200, kSecondsForAUnit = 2;  // units; pixels
+  constexpr float kNear = 0.012f, kPush = 200, kSecondsForAUnit = 2;  // kPush: pixels
   for (int push = 0; push < 30; ++push) {
     const bool sideways = std::abs(gap().x) > std::abs(gap().z);
     const float way = sideways ? gap().x : gap().z;

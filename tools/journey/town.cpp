@@ -10,7 +10,7 @@
 
 namespace {
 
-// Taps beside avatars in the way, as a tap on one would open its menu.
+// Avoids avatars in the way: a tap on one would open its menu.
 void TapPlace(Player& player, const std::string& mark) {
   Camera& camera = *Camera::Main();
   const Vector2 middle(camera.WorldToScreen(player.WaitFor(mark)->Position()));

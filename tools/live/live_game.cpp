@@ -39,8 +39,7 @@ LiveGame::LiveGame(const Options& options)
     WaitForSoundDecoding();
   };
   if (line) line->delay = options.lineDelay;
-  // News after sign-in are opened a few per frame, later on a busy machine. Waits, or they would delay what a
-  // test requests.
+  // Waits for the news after sign-in: opened a few per frame, they would delay what a test requests.
   constexpr double kEntrance = 1;
   Seconds(kEntrance);
 }

@@ -20,7 +20,7 @@ class LiveGame : public Player {
 
   void Restart();                                        // signs in again, up to the square
   void Open(const std::string& window, Args pars = {});  // waits until it is open, or throws
-  static Value Lua(const std::string& source);           // script's result
+  static Value Lua(const std::string& source);           // its result
 
   GameServer server;
   std::optional<SlowConnection> line;

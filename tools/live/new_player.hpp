@@ -9,6 +9,6 @@ namespace NewPlayer {
 // Throws if the server refuses. Do not call it from a server job.
 void Make(GameServer& server, int usersn, const std::string& nick,
           Qm::GENDER gender = Qm::GENDER::GENDER_MALE);
-void MeetsTheGuide(GameServer& server, int usersn);  // like a new player
+void MeetsTheGuide(GameServer& server, int usersn);  // resets the guide
 
 }  // namespace NewPlayer

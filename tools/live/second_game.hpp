@@ -25,7 +25,7 @@ class SecondGame {
   SecondGame(LiveGame& first, const std::string& home, const std::string& pictures);
   std::string Do(const std::string& what, const std::string& path = {}, const std::string& text = {});
   void Write(const std::string& line);
-  void WaitForAnswer();  // until it waits for an order or a frame
+  void WaitForAnswer();  // until the other process awaits a line
 
   LiveGame& first;
   const std::function<void(double)> before;

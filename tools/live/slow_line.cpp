@@ -15,7 +15,7 @@ SlowConnection::~SlowConnection() {
   loop.Post([&] {
     listener = nullptr;
     underWay.clear();
-    for (auto& end : std::exchange(ends, {})) end->Close();  // breaks their cycle
+    for (auto& end : std::exchange(ends, {})) end->Close();  // breaks ref cycles
     ended.set_value();
   });
   ended.get_future().wait();

@@ -10,12 +10,12 @@ class RandomTester {
  public:
   RandomTester(Player& player, unsigned seed);
 
-  // For `seconds`, not counting watched rounds, and then back. Throws what went wrong.
+  // Plays `seconds` besides watched rounds, then returns to the start. Throws faults.
   void Explore(double seconds);
   std::function<std::string()> fault;  // asked after each move: any text but "" ends the stroll
 
   std::string RecentMoves() const;               // up to 60 moves since the start was last seen
-  std::vector<std::string> SeenScreens() const;  // the screens
+  std::vector<std::string> SeenScreens() const;  // their names
 
   // Seconds of game time.
   double longestWait = 60;    // with no move possible

@@ -1,6 +1,6 @@
 #pragma once
-// Makes animation controllers from the "clips" of an index.json: a state for each clip, and one for each of
-// the "states" that the game requests.
+// Makes animation controllers from the "clips" of an index.json: a state for each clip, and one for each
+// name in its "states".
 #include <functional>
 #include <nlohmann/json_fwd.hpp>
 #include <string>

@@ -48,7 +48,7 @@ class Reader {
   }
 
  private:
-  // Returns an accessor's numbers as floats, `parts` per entry; normalised ones from 0 or -1 to 1.
+  // Returns an accessor's numbers, `parts` per entry; normalised ones in [0, 1] or [-1, 1].
   std::vector<float> ReadNumbers(int index, int parts) {
     const auto& accessor = file_.accessors.at(index);
     const auto& view = file_.bufferViews.at(accessor.bufferView);

@@ -4,7 +4,7 @@
 #include "tools/build/build.hpp"
 #include "tools/models/gltf.hpp"
 
-// Turns content/models/places/index.json into parts of the places' templates, camera moves and scenes.
+// Makes the places' lights, camera moves and scenes from content/models/places/index.json.
 class Places {
  public:
   explicit Places(Build& build);

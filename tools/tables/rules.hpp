@@ -6,6 +6,6 @@
 namespace Rules {
 
 std::vector<Build::Path> Sources(const Build& build);  // the files with the rules
-void Check(const Build& build);                        // checks all tables; needs running scripts
+void Check(const Build& build);                        // all tables; the scripts must be running
 
 }  // namespace Rules

@@ -1,4 +1,4 @@
-// Lays out the avatars' dance to each song: clips of eight beats by the song's sections, the calm ones first.
+// Lays out the avatars' dance to each song: clips of eight beats that suit the song's sections.
 // All songs share one controller with the clips of a match.
 #include <nlohmann/json.hpp>
 

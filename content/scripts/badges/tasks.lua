@@ -1,4 +1,4 @@
--- What each badge asks for and pays, for client and server. A badge's task has the badge's id.
+-- The task and reward of each badge, for client and server. A badge's task has the badge's id.
 
 require 'Lua.core.global_config'
 

@@ -15,7 +15,7 @@ end
 
 function Challenge.Ask() Box.Ask(Text 'challenge_title', Text 'challenge_ask', begin) end
 
--- The room's record names the opponent, in a playback too. His slot knows more of him: his skin, and his guild.
+-- Adds the opponent that the room's record names, also in a playback, with the skin and guild of his slot.
 function Room:UpdateChallenger()
   local challenge = ChallengeDaceMgr.Instance
   challenge.IsChallenge, challenge.ChallengerNcpInfo = not self.isReplay, self.RoomInfo.npc

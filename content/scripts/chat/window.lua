@@ -3,7 +3,7 @@
 local ALL, HORNS, PRIVATE = 0, 1, 3
 local WITH_DOTS = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
 
--- What is on the board counts as read; a private line only on its partner's own.
+-- Marks the shown lines as read, private ones only in their own chat.
 local function showBoard(self)
   local chat, channels = ChatManager.Instance, self:ReConvertTochannel(self.channelselidx)
   if self.channelselidx == PRIVATE then

@@ -23,7 +23,7 @@ function NewScriptObject(name, component)
 end
 
 -- The client runs a small collector step per frame. Allocations drive the collector, too, and a window that opens
--- during a round would have to finish the whole cycle: so each step grants scripts an advance.
+-- during a round would have to finish the whole cycle: so each step grants scripts a credit.
 local kStepSize = 11  -- bytes, as a power of 2
 local kAdvance = 1024  -- KB: more than a window takes as it opens
 collectgarbage('incremental', 0, 0, kStepSize)

@@ -1,10 +1,10 @@
--- What a draw has won. The player reads it where she is by then: she may have followed a friend while the lights ran.
+-- The prizes of a draw, shown wherever the player is by then: she may have followed a friend while the lights ran.
 
 Prizes = class()
 
 local kBagIsFull = 2070
 
--- To be made when the answer comes: by the time the lights stop, a new pet is the player's, too.
+-- Call it when the answer comes: once the lights stop, the player already owns a new pet.
 function Prizes.Of(answer)
   local pets = {}
   for i, code in ipairs(answer.lotteryid) do

@@ -50,7 +50,7 @@ local function onAnswer(self, answer)
   self.turning, self.untold = reelsOf(self), Prizes.Of(answer)
 end
 
--- What a spin whose answer was lost has won. The list does not name everything.
+-- Returns the listed prizes of a spin whose answer was lost.
 local function lostAnswer(self, info)
   local things, counts, isBagFull = {}, {}, false
   for _, win in ipairs(info.lotterylog) do

@@ -1,4 +1,4 @@
--- What members give to their guild, and what they get for it.
+-- Members' gifts to their guild, and their rewards.
 
 local function sorted(rows, key, fits)
   local list = {}

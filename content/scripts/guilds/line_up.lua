@@ -1,4 +1,4 @@
--- Who dances for the own guild. Its leaders choose; what they have chosen is sent when they close the window.
+-- The guild's dancers for a battle. Its leaders choose them; closing the window sends their choice.
 
 local told = {}  -- the line-up as the server knows it
 
@@ -10,7 +10,7 @@ local function chosen(self)
   return count
 end
 
--- Sent again when another leader has chosen: own taps are kept, as far as there is room.
+-- Keeps own unsent changes, as far as there is room, when another leader has sent his.
 function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
   local tapped, wasThere = {}, #self._list > 0
   for _, member in ipairs(self._list) do

@@ -1,4 +1,4 @@
--- What a reward of the guild battle is: [its name, its description], above the finger that asks.
+-- Describes a reward of the guild battle above the finger: [its name, its description].
 
 local MIDDLE, MARGIN, ABOVE = 4, 16, 24  -- the anchor, and distances
 

@@ -1,4 +1,4 @@
--- What guilds cost and allow, for the server too. Levels, duties, gifts and badges stand in tables.
+-- Prices and limits of guilds, for the server too. Levels, duties, gifts and badges stand in tables.
 GlobalConfig.Add {
   CREATE_GUILD = 50,  -- diamonds
   GUILD_EXPAND_COST = 100, GUILD_EXPAND_GROW = 50, FAMILY_EXPAND_NUM = 5,  -- guild points, and for how many members

@@ -44,7 +44,7 @@ function DynamicActivityMgr:CheckMessageType(list)
   return body(DynamicActivityMgr, 'CheckMessageType')(self, list)
 end
 
--- What a reward has really brought: the thing, or money, when it was hers forever already.
+-- Returns what a reward has brought: the thing, or money if she owned it permanently.
 function TownNews.Brought(code, count)
   local amount = amounts[code]
   if not amount or Client.Instance:ServerTime() - amount.sec >= kFresh then return code, count end

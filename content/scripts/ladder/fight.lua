@@ -46,7 +46,7 @@ function DanceGame1v1ResultWindow:OnClickShare()
   end)
 end
 
--- What follows the results of other rounds. Tells whether there was a fight.
+-- Shows the rewards after the results. Returns true if there was a fight.
 function LadderFight.HandOutRewards()
   local record, roles = earned, RoleManager.Instance
   earned = nil

@@ -9,7 +9,7 @@ local kStatusTexts = {
   [Qm.USER_STATUS.USER_STATUS_GAME] = 'lobby_state_dancing', [Qm.USER_STATUS.USER_STATUS_INROOM] = 'lobby_in_a_room',
 }
 
--- What there is to see on a player's page.
+-- Shows a mark's count, or hides it at 0.
 local function count(marks, name, number)
   local mark = marks:Find(name)
   mark:SetActive(number > 0)

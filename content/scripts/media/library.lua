@@ -9,7 +9,7 @@ local kMine, kSearch = 3, 4
 
 -- Lists
 
--- What others think of an own recording, or what a friend has just shared.
+-- Shows news of an own recording, or one that a friend has just shared.
 local function takeNews(self, info, mode)
   if mode == Qm.MEDIA_INFO_MODE.MEDIA_ME then
     for _, entry in ipairs(self:GetMyMediaInfoByMd5(info.md5)) do entry.media_info = info end
@@ -94,7 +94,7 @@ local function show(cell, slot, song, type, points)
   cell.cover:SetTexture(SongCover.Of(MusicManager.Instance:GetMusicIdByTypeAndSongName(type, song)))
 end
 
--- What is said about an own recording is read there; the numbers of others are a part of their row.
+-- Shows the numbers of flowers and comments; on own recordings, a tap on them opens the comments.
 local function showOpinions(cell, info)
   local opinions = cell.root:Find 'Row/Right/Numbers/Opinions'
   opinions:SetActive(info ~= nil)

@@ -18,7 +18,7 @@ local function close()
   Qm.UIManager.CloseWindow('GameResultTakePhotoWindow', true)
 end
 
--- What still lies on the device is uploaded first.
+-- Uploads a file of the device first.
 local function share(self, post)
   if isAddress(self.place) then post(self.place) else ImageShareTool.getInstance():StartWork(self.place, post) end
   close()

@@ -7,7 +7,7 @@ MatchRanking = {}
 local RED, BLUE = Qm.TEAMIDX.TEAM_RED, Qm.TEAMIDX.TEAM_BLUE
 local OVERTAKE = 0.25 -- seconds
 
--- Of one of `entries`, which go by their scores. Equals share it, unless the kind of room decides between them.
+-- Returns the place of a row of `entries`, sorted by score. Equal scores share it, unless the room breaks ties.
 function MatchRanking.PlaceOf(entries, number)
   local room = ShownRound.GetRoom()
   if room and RoomKinds.Of(room).ComesFirst then return number end
@@ -22,7 +22,7 @@ local function listFor(game, team)
   return game.m_RankGridTeamBlue, game.m_TeamRankItemBlue, game.m_RankListTeamBlue
 end
 
--- Of the names and combos over the dancers' heads.
+-- Keeps names and combos off the ranking.
 local function keepClear(game)
   local area = game.node:Part('Widget', 'Line/Left/Area')
   if game:IsAlone() then

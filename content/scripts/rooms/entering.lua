@@ -51,7 +51,7 @@ function RoomFlow.LeaveScene(room)
   room:ClearRoles()
 end
 
--- Called before a place opens its own window: windows reopened from outside would lead back out.
+-- Forgets windows opened outside before a place opens its own: going back would lead out.
 function RoomFlow.ForgetOutside() Qm.UIManager.PopToOpenWindowStack 'CommunityWindow' end
 
 -- Clears the room's chat and her draft: they are not for the players she meets next.

@@ -1,4 +1,4 @@
--- Who is in the room, as the server tells it.
+-- The room's slots, as sent by the server.
 
 RoomSlots = { dancers = 4, avatars = 20 }  -- how many of them dance, and may have an avatar
 

@@ -1,16 +1,16 @@
--- The invitation's poster: it shows one of the game's pictures, the player's own, or what the screen does.
+-- The invitation's poster, with one of the game's pictures, the player's own, or the screen behind it.
 
-local kPicture = 2  -- what SelectSharePlatform is given
+local kPicture = 2  -- a kind of SelectSharePlatform
 
 local function showPicture(self, picture)
   self._bg:SetTexture(picture)
   self._bg:CropToFill()
 end
 
--- What lies behind the poster: a result, say.
+-- Shows the screen behind the poster.
 local function showScreen(self)
   self.Root:SetActive(false)
-  self._bg2.node:SetActive(false)  -- it would lie on the words
+  self._bg2.node:SetActive(false)  -- it would cover the text
   Game.Instance:StartRoutine(Photograph.Take(function(picture)
     if not self.Root then return end
     showPicture(self, picture)
@@ -18,7 +18,7 @@ local function showScreen(self)
   end))
 end
 
--- A picture that the player has just taken is his, whatever becomes of the poster.
+-- Saves a picture that the player has just taken, even if he does not share it.
 function InviteNaiveBoyWindow:OnOpen(pars)
   self._mask = self:Part('Widget', 'Poster')
   self._bg, self._bg2 = self:Part('Image', 'Poster/Picture'), self:Part('Image', 'Poster/Logo')
@@ -43,7 +43,7 @@ function InviteNaiveBoyWindow:OnOpen(pars)
   self:OnTap('Share', function() self:TakePhoto() end)
 end
 
--- The poster without its buttons, which lie below it.
+-- Saves the poster without the buttons below it.
 function InviteNaiveBoyWindow:work()
   return Photograph.Take(function(screen)
     local file = self.Root and Screenshots.Keep(Screenshots.Of(self._mask, screen)) or ''

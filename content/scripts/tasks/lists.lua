@@ -1,4 +1,4 @@
--- What there is to do, and what it brings.
+-- The lists of tasks, and their rewards.
 
 require 'Lua.core.global_config'
 

@@ -1,4 +1,4 @@
--- What the server has said of the player's tasks, and the way to where one is done.
+-- The player's tasks as sent by the server, and the way to where each is done.
 
 require 'Lua.tasks.lists'
 
@@ -15,7 +15,7 @@ function Tasks.Has(list, id)
   return false
 end
 
--- One of the lists by the server's current values. Tasks without a text here appear after a restart.
+-- Returns a list with the server's current values. Tasks without a text here appear after a restart.
 function Tasks.List(name)
   local rows, words, list = GlobalConfig.values['TASKS_' .. name], {}, {}
   if not rows then return { table.unpack(TaskLists[name]) } end  -- not received yet

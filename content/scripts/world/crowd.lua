@@ -78,7 +78,7 @@ end
 
 local function lead(person) return UserNameBoard.Matters(person.data) and kFriendsNearer or 0 end
 
--- Who only passes by is not built; who has an avatar keeps it until they have gone.
+-- Shows the nearest hidden player, if need be in place of the farthest shown one.
 local function exchange(people)
   local distance, comes, goes
   local nearest, farthest, settled = math.huge, -math.huge, Time.Game() - kShortestStay

@@ -23,7 +23,7 @@ local function valid(code, place)
   if thing and (RolePart[thing[3]] or IndependentPart[thing[3]] and IndependentPart[thing[3]] + 10) == place then return code end
 end
 
--- What shows at each place: what is worn, else the default; an outfit hides coat and trousers.
+-- Returns each place's visible piece: worn, or else default. Outfits hide coat and trousers.
 local function look(data)
   local worn, default, shown = data.Avatar, data.DefaultAvatar, {}
   for place = 0, 60 do

@@ -3,7 +3,7 @@
 local kHearts, kGold = 700005, 700001
 local kBetween = 120 -- from the middle of a reward to that of the next
 
--- What is won in a round is told after it, also if that ends without results: here its steps began.
+-- The level before a round, whose gains are shown after it, even if it ends without results.
 local first = 1
 local takeNews = body(GameNetHandler, 'NoticeUpdateInfoRes')
 function GameNetHandler:NoticeUpdateInfoRes(stream)
@@ -14,7 +14,7 @@ function GameNetHandler:NoticeUpdateInfoRes(stream)
   if roles.isLevelUp and not isKnown then Winnings.Tell('RoleLevelUpWindow', { roles:SelfData().Level, {}, 0, first }) end
 end
 
--- What the steps from one level to the other have brought.
+-- Returns the rewards of the levels from `from` to `to`.
 local function rewardsOf(from, to)
   local rows = DataManager.Instance._levelExpDatas:GetUnits()
   local hearts, gold, thing = { kHearts, 0 }, { kGold, 0 }, { 0, 0 }

@@ -1,4 +1,4 @@
--- Who else is on the square, and what they do there, as the server tells it.
+-- The other players on the square and their actions, as sent by the server.
 
 -- By user number: { id, data once received, missedNews after a reconnect, and what Crowd keeps }. Only the nearest have
 -- a `role`.

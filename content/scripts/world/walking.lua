@@ -203,7 +203,7 @@ local function goRound(role, horse, angle)
   end }
 end
 
--- Who turns back on the carousel walks off it, but is down at once if he takes the stick, or has only the edge to go.
+-- A player who turns back walks off the carousel, or is put down at once if he uses the stick or is at its edge.
 local function stepDown(role)
   local controller, place, beside = role:Controller(), role:GetPosition(), BesideSeat(role)
   if controller.hasArrived then return 0 end
