@@ -59,7 +59,7 @@ class BabyAdoptWindow : public UIWindow {
   void DropCameras();
   AwaitedAnswer wish{[](bool isGranted) {
     AwaitedAnswer::Say(isGranted);
-    if (isGranted) UIManager::ReturnOpenWindow();  // the house shows the baby
+    if (isGranted) UIManager::ReturnOpenWindow();  // returns to the house, which shows the baby
   }};
 };
 
@@ -221,7 +221,7 @@ void BabyAdoptWindow::OnAdoptGirlClicked() {
   SendBabyAdoptReq(GENDER_FEMALE);
 }
 
-// Takes the id shown: the manager's list may have changed.
+// Sends the id shown when the window opened, as the manager's list may have changed since.
 void BabyAdoptWindow::SendBabyCallBackReq(int babyid) {
   SCRIPTED(BabyAdoptWindow, SendBabyCallBackReq, babyid);
   if (babyid) wish.Ask<CS_PacketBabyCallbackReq>([=](auto& request) { request.babyid = babyid; });
@@ -235,7 +235,7 @@ void BabyAdoptWindow::OnCallBackBaby2Clicked() {
   SendBabyCallBackReq(oldbabyid.at(1));
 }
 
-// Arrival
+// The adopted baby's welcome
 
 void BabyAdoptWindow::HidePreview(Group camera, const Ref<Node>& layer) {
   layer->SetActive(false);

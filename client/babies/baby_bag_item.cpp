@@ -28,7 +28,7 @@ void BabyBagItem::SetData(BagData data, MethodCallback2 onSelect, int babyid) {
   SCRIPTED(BabyBagItem, SetData, data, onSelect, babyid);
 }
 
-// Tries on a garment with this item code that fits; refuses only if none does.
+// Tries on the first owned garment with this item code that fits the baby, or tells why none does.
 void BabyBagItem::OnClick() {
   const auto baby = m_babyid ? BabyManager::Instance().GetBaby(m_babyid) : nullptr;
   if (!BabyManager::IsGarment(*_ItemData) || !baby) {
@@ -62,7 +62,7 @@ std::string BabyBagItem::GetTimeText(unsigned seconds) {
 void BabyBagItem::RefreshSelect(Args pars) {
   SCRIPTED(BabyBagItem, RefreshSelect, pars);
   if (!_ItemData || !BabyManager::IsGarment(*_ItemData)) return;
-  const Args answer{false};  // the window sets it if the item is tried on
+  const Args answer{false};  // the window sets it to true if the baby wears the item
   ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BabyAvatarSelect, {_ItemData->ID, answer});
   const bool isOn = answer.Get<bool>(0);
   const bool isOnTheOther =

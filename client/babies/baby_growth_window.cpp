@@ -140,7 +140,7 @@ void BabyGrowthWindow::OnShown() {
 void BabyGrowthWindow::UpdatePages() {
   SCRIPTED(BabyGrowthWindow, UpdatePages);
   if (const auto changed = Toggle::Current(); changed && !changed->Value())
-    return;  // only the new tab counts
+    return;  // ignores the tab that was switched off
   if (m_ToggleGrowth->Value())
     AskToSave({this, &BabyGrowthWindow::DoChangePage});
   else
@@ -240,7 +240,7 @@ void BabyGrowthWindow::OnRefreshItem(Node* go, Value data) {
   go->Need<BabyBagItem>()->SetData(shown, {this, &BabyGrowthWindow::OnSelect}, m_babyId);
 }
 
-// Trying on
+// Trying clothes on
 
 void BabyGrowthWindow::OnSelect(Value par) {
   SCRIPTED(BabyGrowthWindow, OnSelect, par);
@@ -248,7 +248,7 @@ void BabyGrowthWindow::OnSelect(Value par) {
   const int place = BabyManager::IsGarment(*item) ? BabyData::GetBabyPart(item->SubType) : -1;
   if (const auto record = Record(); record && m_Baby && place >= 0) {
     int code = item->ID;
-    if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // takes the item off
+    if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // a second tap takes it off
       const auto first = std::ranges::find_if(record->defaultavatar, [&](int other) {
         return BabyData::GetBabyPart(ItemOf(other)->SubType) == place;
       });

@@ -30,7 +30,7 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   int CompareByUse(BagData left, BagData right);  // above 0: right comes first
   void OnRefreshItem(Node* row, Value data);
 
-  // Trying on
+  // Trying clothes on
   void OnSelect(Value item);
   bool CheckEquipChanged();
   void OnBtnSave();

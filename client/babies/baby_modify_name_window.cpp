@@ -32,7 +32,7 @@ FIELDS(BabyModifyNameWindow, tipsLab, okBtn, cancelBtn, babyNameInput, shownName
 void BabyModifyNameWindow::OnInit() {
   SCRIPTED(BabyModifyNameWindow, OnInit);
   Listen<Qm::CS_PacketBabyRenameRes>({this, &BabyModifyNameWindow::onModifyNameRes});
-  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // the answer may have been lost
+  Listen<Qm::CS_PacketBabyInfoRes>([this](const Bytes&) {  // shows a rename whose answer was lost
     const auto baby = BabyManager::Instance().GetBaby(babyid);
     if (baby && !sentName.empty() && baby->name == sentName) onBtnCancelClicked();
   });
@@ -64,7 +64,7 @@ void BabyModifyNameWindow::onBtnCancelClicked() {
   Qm::UIManager::CloseWindow(Name(), true);
 }
 
-// Closes after the player's renaming. The partner's does not overwrite text being typed.
+// Closes once the player has renamed the baby. A renaming by the partner does not overwrite text being typed.
 void BabyModifyNameWindow::onModifyNameRes(const Bytes& stream) {
   SCRIPTED(BabyModifyNameWindow, onModifyNameRes, stream);
   auto answer = Message::Read<Qm::CS_PacketBabyRenameRes>(stream);

@@ -9,7 +9,7 @@
 // to the couple's other baby. Its widgets are below "Mask/BoardLeft".
 class BabyOnShow {
  public:
-  int m_babyId = 0;  // 0: the couple has none
+  int m_babyId = 0;  // 0 if the couple has no baby
   Ref<Baby> m_Baby;  // none until downloaded
   Ref<Camera> CameraBaby;
   Ref<Node> m_layerSelect;
@@ -32,7 +32,7 @@ class BabyOnShow {
 
   bool IsWornByTheOther(int code) const;
   void PutOn(int place, int code);
-  void AdoptPartnerChanges();  // only to parts not changed here
+  void AdoptPartnerChanges();  // updates only parts not changed in this window
   void SendLook();
   void RotateBaby(Vector2 delta);
 

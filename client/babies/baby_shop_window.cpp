@@ -94,7 +94,7 @@ bool BabyShopWindow::OnUpdate(float seconds) {
   return false;
 }
 
-// Trying on
+// Trying clothes on
 
 void BabyShopWindow::OnSelectItem(Value par) {
   SCRIPTED(BabyShopWindow, OnSelectItem, par);

@@ -39,7 +39,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void OnBabyEquipRes(const Bytes& ms);
   void OnBabyInfoRes(const Bytes& ms);
 
-  // Hooks for Lua, which implements the first
+  // Hooks for Lua, which implements only RefreshBabyInfo
   void RefreshBabyInfo();
   bool OnUpdate(float seconds) override;
   void OnRefreshItem(Node* go, Value data) override;

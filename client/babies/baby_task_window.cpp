@@ -23,7 +23,7 @@ namespace {
 
 enum Language { kTaskIsOver = 8278, kGoodLuck = 8313 };
 constexpr int kLevelUpSound = 2077;
-constexpr double kBetweenRequests = 1;  // seconds; the server's clock may differ
+constexpr double kBetweenRequests = 1;  // seconds; repeated while the server's clock is behind
 constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
 
 int SecondsUntil(int time) { return ClampToInt(std::int64_t{time} - Client::Instance().ServerTime()); }
@@ -118,7 +118,7 @@ void BabyTaskWindow::OnOpen(Args pars) {
   ChangeBaby();
   GetChildComponent<Label>("Mask/BoardRight/bg/btn_Refresh/labPrice")
       ->SetText(std::to_string(Helper::GetGlobalConfig("BABY_TASK_REFRESH_COST")));
-  AskWhileOpen::Now(Root, [] { BabyManager::GetBabyInfo(); });  // the base for detecting level-ups
+  AskWhileOpen::Now(Root, [] { BabyManager::GetBabyInfo(); });  // current levels, to detect level-ups later
   AskWhileOpen::EachDay(Root, {this, &BabyTaskWindow::RequestBoard});
   StartUpdate();
 }

@@ -66,7 +66,7 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
 
   std::map<int, int> m_oldLevels;                            // last known level, by baby
   bool waitTaskInfo = false;                                 // the board was requested
-  std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // tasks when the question was asked
+  std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // tasks when asking whether to refresh them
 
  private:
   void OnShown() override {}

@@ -107,7 +107,7 @@ bool BabyThingInfo::IsBabyIdle() {
 
 template <class Request>
 void BabyThingInfo::Use() {
-  SecondTaps::Ignore();  // a second tap uses another item
+  SecondTaps::Ignore();  // a quick second tap would use another item
   use.Ask<Request>([&](auto& request) {
     request.babyid = CoupleHouse::CurrentHouse->m_CurrentBabyId;
     request.itemcode = item->ID;
@@ -329,7 +329,7 @@ void BabyPlayWindow::onBtnCloseClicked() {
   SlideOut(kPlaySlide);
 }
 
-// Taking out
+// Taking a baby out
 
 void BabyOutConfirmWindow::OnOpen(Args pars) {
   SCRIPTED(BabyOutConfirmWindow, OnOpen, pars);

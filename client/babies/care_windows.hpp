@@ -76,7 +76,7 @@ class BabyCareWindow : public UIWindow {
   std::vector<std::unique_ptr<BabyThingInfo>> itemList;
 };
 
-// Hides everyone in the house but the chosen baby while shown.
+// While the board is open, the house shows only the chosen baby.
 class BabyFeedWindow : public BabyCareWindow {
  public:
   void OnClose() override;

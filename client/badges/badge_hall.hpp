@@ -25,7 +25,7 @@ class BadgeFactoryWindow : public UIWindow {
 };
 
 // The tasks of one category, to claim their badges. Drawn in Lua. Opened with [category], or nothing for the
-// last one.
+// category opened last.
 class BadgeTaskWindow : public UIWindow {
  public:
   void OnInit() override;

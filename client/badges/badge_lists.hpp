@@ -40,7 +40,7 @@ class BadgeMineWindow : public BadgeListWindow {
   void OnClickPutOn(Node* obj);
   void OnClickTakeOff(Node* obj);
   void OnEquipBadgeRes(const Bytes& stream);
-  void ResetEquipFlag(int badge);  // marks it if worn
+  void ResetEquipFlag(int badge);  // updates the badge's worn mark
 
   BadgeMgr::Categories mineBadgeDic;
 

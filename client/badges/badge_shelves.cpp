@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kIconSize = 104;
 constexpr float kFrameSeconds = 0.1f;
-// Faint, so that the names on the cream page stay readable.
+// Missing badges are faint, but names on the cream page stay readable.
 const Color kOwned(1, 1, 1, 1), kMissingIcon(1, 1, 1, 0.4f), kMissingCard(0, 0, 0, 0.07f);
 
 Node* AddCopy(Node& original) {

@@ -66,7 +66,7 @@ bool Guide2Window::OnUpdate(float seconds) {
   if (!guide || !Root) return false;
   const bool isAsked =
       std::ranges::any_of(kQuestions, [](const char* window) { return World::Find(window); });
-  GetChild(kBoard)->SetActive(!isAsked);  // drawn above all windows, it would hide the question
+  GetChild(kBoard)->SetActive(!isAsked);  // the guide covers all windows, so it hides for questions
   Node* target = targetGO && targetGO->IsActive() ? targetGO.get() : World::Find(guide->target).get();
   if (target && (target != targetGO.get() || GuideParts::ScreenPointOf(target) != shownAt ||
                  InterfaceRoot::Size() != shownIn))
@@ -90,7 +90,7 @@ void Guide2Window::setItems() {
   const int mode =
       widget && (guide->parma1 == Rectangular || guide->parma1 == Circle) ? guide->parma1 : Finger;
   const int arrow = guide->parma2 >= UP && guide->parma2 <= UP_RIGHT ? guide->parma2 : RIGHT;
-  ListRows::Name(GetChild(kHole), guide->target);  // ignores a double tap on the last control
+  ListRows::Name(GetChild(kHole), guide->target);  // ignores a double tap on the previous control
   shownAt = GuideParts::ScreenPointOf(targetGO.get());
   shownIn = InterfaceRoot::Size();
   GetChildComponent<Label>(kBubble + "/lab_content")->SetText(guide->content);

@@ -64,7 +64,7 @@ void GuideArrow::BringToFront() {
   node->Need<Panel>()->SetDepth(depth + 1);
 }
 
-// Puts it on the side of the control with more room; the words stay on the screen.
+// Puts the arrow above or below the control, where there is more room; the words stay on the screen.
 void GuideArrow::Update() {
   constexpr float kToArrow = 34, kToWords = 100;
   if (!target) return;

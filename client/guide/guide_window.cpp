@@ -1,4 +1,4 @@
-// The guide's talk, her question, and the mask of a forced step.
+// The windows of the guide's talk and question, and the mask of a forced step.
 #include "client/guide/guide_parts.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/pieces/picture.hpp"
@@ -10,7 +10,7 @@
 class GuideMaskWindow : public UIWindow {};
 CLASS(GuideMaskWindow, UIWindow);
 
-// The guide's picture slides in, her text is typed out, and any tap continues.
+// The guide's picture slides in, the text is typed out, and any tap continues.
 class GuideWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -265,7 +265,7 @@ void CoupleHouseWindow::Choose(GENDER gender) {
   Ref<Baby> before = House()->CurrentBaby();
   House()->ChangeSelect(gender);
   UpdateBabyInfo();
-  if (CoupleHouse::isCloseUp && House()->CurrentBaby() != before.get()) {  // switch to the other baby
+  if (CoupleHouse::isCloseUp && House()->CurrentBaby() != before.get()) {  // shows the other baby close up
     if (before) before->Stop(false);
     OnFeedClicked();
   }

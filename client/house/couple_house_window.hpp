@@ -5,7 +5,7 @@
 
 class Stick;
 
-// What a finger has touched first: nothing, interface or scene.
+// Target of a finger's touch: none, the interface or the scene.
 ENUM(LocalTouchState, TOUCH_NONE, TOUCH_UI, TOUCH_EMPTY);
 
 // The controls of the couple's house: the chosen baby's state and care, and a stick to walk. A tap on a chair
@@ -47,7 +47,7 @@ class CoupleHouseWindow : public UIWindow {
   Maybe<Node> HitTest(Vector2 point);
   bool SelectObj(Node* object);
   void UnSelectObj();
-  void UseHouseObj(Node* object);  // none: gets up
+  void UseHouseObj(Node* object);  // null: the avatar gets up
 
   Ref<Node> adoptLayer, BottomRight, topRight, topRight1, babySelect;
   Ref<ProgressBar> barBabyFeed, barBabyHappy, barBabyActivity;
@@ -68,7 +68,7 @@ class CoupleHouseWindow : public UIWindow {
 
  private:
   FrameSteps steps;
-  int toTakeOut = 0;  // the baby that the question is about
+  int toTakeOut = 0;  // id of the baby that the player is asked about
   void FindParts();
   void FindFurniture();
   void Choose(Qm::GENDER gender);

@@ -1,4 +1,4 @@
-// The helpers that need managers.
+// Helper functions that need the managers.
 #include "client/core/helper.hpp"
 
 #include "client/config/client_configs.hpp"

@@ -141,7 +141,7 @@ void PetResolveWindow::OnBtnOkClicked() {
     UIManager::CloseWindow(Name(), true);
     return;
   }
-  SecondTaps::Ignore();  // a double tap must not skip the next one
+  SecondTaps::Ignore();  // a double tap must not skip the next pet
   const BagData next = que.front();
   que.pop_front();
   setData(next);

@@ -5,7 +5,7 @@
 
 class Item;
 
-// One food in the pets' window: a tap offers to use it, or to buy it when there is none.
+// One food in the pets' window: a tap offers to use it, or to buy it if none is owned.
 class PetFoodInfo : public ChildWindow {
  public:
   explicit PetFoodInfo(Node* row);

@@ -57,7 +57,7 @@ void PetWindow::OnOpen(Args pars) {
   TopUI::Instance().Show({TopName::Riches});
   ClientMsgDispatcher::Instance().Dispatch(MH_Riches, MA_Hide);
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
-  AskWhileOpen::Once(Root, [] { PetManager::Instance().petInfoReq(); });  // again after reconnecting
+  AskWhileOpen::Once(Root, [] { PetManager::Instance().petInfoReq(); });  // GameNetHandler repeats it if lost
 }
 
 void PetWindow::OnClose() {
@@ -94,7 +94,7 @@ void PetWindow::onBtnHelpClicked() {
 
 void PetWindow::onBtnShopClicked() { SCRIPTED(PetWindow, onBtnShopClicked); }
 
-// The list
+// The list of pets
 
 void PetWindow::onPetInfoRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onPetInfoRes, ms);
@@ -180,7 +180,7 @@ void PetWindow::ShowFullness(int feed) {
   SetText("Right/Feed/Information/lab_feed_degree", Format("{0}/100", feed));
 }
 
-// Taking along
+// The pet that follows the player
 
 void PetWindow::MarkFollowingPet() {
   const auto along = PetManager::Instance().currentPet;
@@ -212,7 +212,7 @@ void PetWindow::onPetEquipRes(const Bytes& ms) {
   if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetEquipRes>(ms)->res)) MarkFollowingPet();
 }
 
-// Name
+// The pet's name
 
 void PetWindow::ShowName(const std::string& name) {
   auto label = GetChildComponent<Label>(FullPath("Right/Feed/Information/lab_name"));

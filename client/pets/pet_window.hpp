@@ -23,7 +23,7 @@ class PetWindow : public UIWindow {
   void onBtnHelpClicked();
   void onBtnShopClicked();
 
-  // The list
+  // The list of pets
   void onPetInfoRes(const Bytes& ms);
   void showPets();
   void onCentered(Node* centered);
@@ -56,7 +56,7 @@ class PetWindow : public UIWindow {
   void onPetChangeShowRes(const Bytes& ms);
 
   Ref<ItemPetInfo> currentPet;  // the chosen cell
-  std::vector<int> itemList;    // what evolving costs: item codes, -1 for gold and -2 for diamonds
+  std::vector<int> itemList;    // cost of evolving: item codes, -1 for gold and -2 for diamonds
 
  private:
   static std::string FullPath(const std::string& path) { return "Mask/Board/" + path; }

@@ -161,7 +161,7 @@ void PetWindow::refreshMaterail() {
   SetText("TopRight/Material/lab_count", std::to_string(Owned(MATERIAL_ITEM_CODE)));
 }
 
-// The bag is updated later than the window.
+// Shows the owned materials again, as the bag may have changed.
 void PetWindow::onSelfInfoRes(const Bytes& ms) {
   SCRIPTED(PetWindow, onSelfInfoRes, ms);
   refreshMaterail();

@@ -76,7 +76,7 @@ void PinTuWindow::InitElement() {
     effectArr.emplace_back(picture->node);
     maskIconArr.emplace_back(&*GetChild(Format("Mask/Board/textMask/{0}", piece)));
   }
-  for (int slot = 1; slot <= kSlots; ++slot) {  // buttons are renamed to their tasks
+  for (int slot = 1; slot <= kSlots; ++slot) {  // by position: buttons are renamed after their tasks
     btnArr.emplace_back(GetChild(Format("Mask/Board/btnContener/{0}", slot))->Child(0)->Get<Button>());
     btnArr.back()->SetClick({this, &PinTuWindow::OnClickLight});
   }

@@ -48,5 +48,5 @@ class PinTuWindow : public UIWindow {
   void ShowTask(Button& button, const Qm::PicTaskProcess* progress);
   std::vector<Ref<Node>> rules;
   std::int64_t nextDay = 0;  // when pieces can be lit again
-  AwaitedAnswer lighting;    // until the pieces are updated
+  AwaitedAnswer lighting;    // pending until the pieces are updated
 };

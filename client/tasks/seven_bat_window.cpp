@@ -104,7 +104,7 @@ void SevenBatWindow::onSevenDaysRes(const Bytes& ms) {
   for (std::size_t i = 0; i < std::min({info->taskid.size(), info->process.size(), info->got.size()}); ++i)
     if (_taskcfgs.contains(info->taskid[i]))
       _taskcfgs[info->taskid[i]] = {info->taskid[i], info->process[i], info->got[i]};
-  const bool staysOnItsDay = _createday == info->createday;  // keep the day if others request
+  const bool staysOnItsDay = _createday == info->createday;  // other windows' requests keep the chosen day
   _createday = info->createday;
   if (!staysOnItsDay) _dayselect = std::max(1, std::min(_createday, Days()));
   const int daysLeft = SevenBatMgr::Instance().extday + Days() + 1 - _createday;
@@ -129,7 +129,7 @@ bool SevenBatWindow::OnUpdate(float seconds) {
     return true;
   }
   if (_pretype < _curtype) reFlash(true);
-  // Refresh after the chat closes, since messages there count.
+  // Refreshes after the chat closes, since messages there count for tasks.
   const auto chat = UIManager::GetWindow("ChatWindow");
   const bool hasChatted = std::exchange(wasChatting, chat && chat->IsOpen()) && !wasChatting;
   if (std::exchange(wholeDaysLeft, left / kDay) > left / kDay || hasChatted) sendInfoReq();

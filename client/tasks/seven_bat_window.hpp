@@ -37,7 +37,7 @@ class SevenBatWindow : public UIWindow {
   void getTaskReward(int taskid);
   void onSevenDaysRes(const Bytes& ms);
   void onGetRewardRes(const Bytes& ms);
-  void OnRetResolve(Args pars);  // scripts may raise it
+  void OnRetResolve(Args pars);  // handles an event that scripts may raise
 
   std::map<int, std::vector<Task>> _alltask;  // by day
   std::map<int, SevenBat::TaskCfg> _taskcfgs;

@@ -126,7 +126,7 @@ void WishPoolWindow::OnWishInfoRes(const Bytes& ms) {
   MyWishLst = answer->wishmyinfo;
   isAnswered = true;
   UpateCDTime();
-  const bool managed = manager;  // also received when others' wishes change
+  const bool managed = manager;  // kept, as the answer also comes when other wishes change
   OnWishTyeChange();
   manager = managed && CurWishType == WISH_TYPE::MY_WISH;
   ShowManageButtons();
@@ -145,7 +145,7 @@ void WishPoolWindow::UpateCDTime() {
                            : Format(Helper::GetLanguage(kMayWishIn), TimeText(Spans::RoundUpToUnit(wait))));
 }
 
-// The days of GetTimeText do not fit into a sentence.
+// Like GetTimeText, but with days that fit into a sentence.
 std::string WishPoolWindow::TimeText(std::int64_t seconds) {
   return seconds < Spans::kDay
              ? GetTimeText(static_cast<unsigned>(std::max<std::int64_t>(seconds, Spans::kMinute)))

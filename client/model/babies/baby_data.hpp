@@ -7,7 +7,7 @@
 
 ENUM(BabyPart, All = -1, Hair = 1, Face = 2, Body = 4, Wing = 8, PartEnd = 9);
 
-// Display data of a baby. Each user has a copy of its own.
+// Display data of a baby. Windows and avatars each hold a copy of their own.
 class BabyData : public Object {
  public:
   int id = 0, coupleid = 0;

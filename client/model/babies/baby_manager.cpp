@@ -39,7 +39,7 @@ BabyManager::BabyManager() {
 void BabyManager::Init() { SCRIPTED(BabyManager, Init); }
 void BabyManager::CheckBabyReady() { SCRIPTED(BabyManager, CheckBabyReady); }
 
-// Another player may sign in next.
+// Clears everything, as another player may sign in next.
 void BabyManager::AppReset(Args pars) {
   SCRIPTED(BabyManager, AppReset, pars);
   myBabysInfo.clear();
@@ -105,7 +105,7 @@ void BabyManager::DelItem(BagData data) {
   if (auto known = _BagItems.find(data.ID); known != _BagItems.end()) known->second.Number -= data.Number;
 }
 
-// Trying on
+// Items tried on
 
 void BabyManager::AddSavedItem(int babyid, int itemid) {
   SCRIPTED(BabyManager, AddSavedItem, babyid, itemid);
@@ -244,7 +244,7 @@ void BabyManager::OnBabyTaskRefreshRes(const Bytes& ms) {
   Apply<CS_PacketBabyTaskRefreshRes>(ms, [this](auto& answer) { m_TaskList = answer.taskinfo; });
 }
 
-// Refreshes even after a refusal: the data was stale.
+// Refreshes even after a refusal, as the data was stale then.
 void BabyManager::OnBabyTakeTaskRes(const Bytes& ms) {
   SCRIPTED(BabyManager, OnBabyTakeTaskRes, ms);
   Helper::CheckServerErrorCode(Message::Read<CS_PacketBabyTaskTakeRes>(ms)->res);

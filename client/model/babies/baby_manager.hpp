@@ -10,7 +10,7 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
   using Record = std::shared_ptr<Qm::BabyInfo>;
   static constexpr int kFull = 100;  // maximum of feed, happy and activity
 
-  std::vector<Record> myBabysInfo, oldBabysInfo;  // `old...` can be called back
+  std::vector<Record> myBabysInfo, oldBabysInfo;  // `oldBabysInfo`: earlier babies, can be taken back
   std::vector<std::shared_ptr<Qm::BabyAvatar>> babyAvatars;
   int m_TaskRefreshTime = 0;  // by Client::ServerTime
   int m_TaskFastCompletePrice = 0;
@@ -41,7 +41,7 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
   std::vector<int>& GetSavedItems(int babyid) { return shopSavedItem[babyid]; }
   void AddSavedItem(int babyid, int itemid);
   void RemoveSavedItem(int babyid, int itemid);
-  void ClearSavedItems(int babyid);  // 0: all
+  void ClearSavedItems(int babyid);  // 0: for all babies
   int GetSavedItemCount(int babyid);
 
   void OnBabyInfoRes(const Bytes& ms);

@@ -34,7 +34,7 @@ class BadgeMgr : public Singleton<BadgeMgr> {
   void StoreTasks(const Bytes& answer);
 
   std::optional<std::vector<int>> HasFinishBadgeIdLst;  // none until the first answer
-  std::vector<bool> BadgeInUseLst;                      // one per finished id
+  std::vector<bool> BadgeInUseLst;                      // worn or not, by index of HasFinishBadgeIdLst
   std::vector<std::shared_ptr<Qm::QuestProcessInfo>> BadgeTaskProgressLst;
   std::vector<int> HasFinishBadgeTaskIdLst;
   int OpenTaskReturnType = 0;  // the category last opened from the hall

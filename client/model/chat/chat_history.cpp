@@ -27,7 +27,7 @@ std::string ChatManager::GetLogFilePath() {
 void ChatManager::LoadLog() {
   SCRIPTED(ChatManager, LoadLog);
   if (!RoleManager::Instance().SelfData() || logPath == GetLogFilePath()) return;
-  if (!logPath.empty()) Reset();  // old player's log
+  if (!logPath.empty()) Reset();  // drops the previous player's messages
   logPath = GetLogFilePath();
   Drafts::Instance().SetOwner(RoleManager::Instance().SelfData()->ID);
   Qm::ClientChatLog log;

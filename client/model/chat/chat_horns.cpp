@@ -18,7 +18,7 @@ void ChatManager::StopAutoLaba() {
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_AutoLabaStop, {});
 }
 
-// Stops if the server refuses a horn.
+// Sends the next automatic horn when it is due. onDaLaBaRes stops them if the server refuses one.
 void ChatManager::UpdateAutoHorn(float seconds) {
   if ((lastAutoLabaTime -= seconds) > 0) return;
   if (autoLabaCount <= 0) return StopAutoLaba();

@@ -24,7 +24,7 @@ constexpr int kGuild = 13, kRoom = 351, kHorn = 9002, kLobby = 9003;
 constexpr ChatChannel kChannels[] = {ChatChannel::World, ChatChannel::Private, ChatChannel::Guild,
                                      ChatChannel::Room,  ChatChannel::Area,    ChatChannel::Other,
                                      ChatChannel::Sys,   ChatChannel::Channel};
-constexpr std::size_t kMostSummaries = 8000;  // more than the lists can name
+constexpr std::size_t kMostSummaries = 8000;  // more players than the message lists can name
 
 void AddNewer(const ChatMessages& lines, int slot, ChatMessages& to) {
   const auto older =
@@ -238,12 +238,12 @@ void ChatManager::ClearChannel(ChatChannel channel, int sn) {
 void ChatManager::DelPrivateChatBySn(int sn) {
   SCRIPTED(ChatManager, DelPrivateChatBySn, sn);
   if (!privateChatMessageList.contains(sn)) return;
-  SendLeaveWordDelReq(sn);  // or the server resends them
+  SendLeaveWordDelReq(sn);  // else the server would resend the messages
   privateChatMessageList.erase(sn);
   SaveLog();
 }
 
-// Summaries
+// Summaries of players
 
 void ChatManager::UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info) {
   SCRIPTED(ChatManager, UpdateUserSimpleInfo, info);

@@ -39,7 +39,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   static int ChatInfoSortFun(ChatMessage::Ptr a, ChatMessage::Ptr b);
   std::vector<int> GetPrivateUserList();
   std::vector<int> SortPrivateUserList(std::vector<int>& list);
-  int GetFirstPrivateChatSn();  // first in the window's list; 0: none
+  int GetFirstPrivateChatSn();  // partner shown first in the chat window; 0: none
   void SetCurrentChannel(std::vector<ChatChannel> channels);
   void SetCurrentChannel(int sn, std::vector<ChatChannel> channels);
   void SetChatRead(ChatChannel channel, int sn);
@@ -47,9 +47,9 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void ClearChannel(ChatChannel channel, int sn);
   void DelPrivateChatBySn(int sn);
   void UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info);
-  void Introduce(const Qm::FriendInfo& player);        // sets summary
+  void Introduce(const Qm::FriendInfo& player);        // updates the player's summary
   Held<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
-  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // strangers: number as name
+  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // a stranger's has the number as its name
   std::string TitleOf(ChatChannel channel);
 
   // Sending, receiving: chat_wire.cpp. `type` is ChatMessage::kText or kVoice.
@@ -102,7 +102,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   std::string CheckMessageLength(Label* label);
   std::string CheckMessageLength(Label* label, int maxlen);
   static std::string Shortened(std::string text, Label* label,
-                               int maxlen);  // input labels show only a text's end
+                               int maxlen);  // `text` separately: input labels show only its end
   std::string GetColorName(std::shared_ptr<UserSimpleInfo> info);
   int getStrangeChannelUserNum();
   int getStrangeNearUserNum();
@@ -140,7 +140,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   int currentAutoLabaCount = 0;  // horns sent with this text
   std::string autoLabaText;
   bool isAutoLabaAutoCount = false;  // numbers each horn
-  int curprivatechatid = 0;          // partner of the private message sent or answered last
+  int curprivatechatid = 0;          // partner of the private message last sent or confirmed
   std::string lastdirystr, lastgoodstr;
   ChatChannelType defaultchannelselidx;
   int defaultprivateusersn = 0;
@@ -168,8 +168,8 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   template <class List>
   void UpdateRoommates(const Bytes& list);
   void UpdateName(int usersn, const std::string& name);
-  std::vector<int> RecentPartners();  // up to the log's limit
+  std::vector<int> RecentPartners();  // partners whose conversations the log keeps
 
   std::string logPath;          // log file of the signed-in player
-  std::optional<float> saveIn;  // seconds
+  std::optional<float> saveIn;  // seconds until the log is saved
 };

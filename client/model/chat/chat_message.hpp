@@ -63,7 +63,7 @@ class ChatMessage : public Object {
   static Ptr CreateByMsg(std::shared_ptr<Qm::CS_PacketChatLobbyRes> msg);
   static Ptr CreateByMsg(std::shared_ptr<Qm::CS_PacketSystemGonggaoRes> msg);
   static Ptr CreateByMsg(std::shared_ptr<Qm::ChatLogLine> msg);  // keeps the server's number
-  static Ptr CreateBySelf(int sn, std::string content, ChatChannel channel, int type);  // has no number yet
+  static Ptr CreateBySelf(int sn, std::string content, ChatChannel channel, int type);  // `idx` not set yet
   static Ptr CreateOtherMsg(std::string content, ChatChannel channel, int pencode, int skincode);
 
   void SetIdx();
@@ -73,13 +73,13 @@ class ChatMessage : public Object {
   bool IsVoice() const { return type != kText; }
   std::shared_ptr<Qm::ChatLogLine> FillData();
 
-  static inline int g_idx = 1;  // next number; orders the messages of all channels within a run
+  static inline int g_idx = 1;  // next `idx`; orders the messages of all channels within a run
   int idx = 0;
   int sendusersn = 0, recvusersn = 0;
   int pencode = 0, bgcode = 0;
   std::string content;  // JSON for voice lines
   ChatChannel channel = ChatChannel::World;
-  int number = 0;  // the server's, of a received private message
+  int number = 0;  // server's number of a received private message
   bool read = false;
   int type = kText;
   bool voiceread = false;

@@ -88,7 +88,7 @@ void ChatManager::MasterKickPlayer(Args pars) {
                                         : NameOfMaster();
   if (kicker)
     Notice(Colored(Helper::GetLanguage(kShownTheDoor), *kicker,
-                   ChatText::Nick(TextOf(pars[1]))));  // a bare nick
+                   ChatText::Nick(TextOf(pars[1]))));  // pars[1] is a plain nick
 }
 
 void ChatManager::ChangeMaser(Args pars) {

@@ -55,7 +55,7 @@ void ChatManager::ListenToServer() {
   Listen<CS_PacketFriendListRes>({this, &ChatManager::UpdateFriends});
   Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::UpdateRoommates<CS_PacketRoomSlotlistRes>});
   Listen<CS_PacketBabyInRoomRes>({this, &ChatManager::UpdateRoommates<CS_PacketBabyInRoomRes>});
-  Listen<CS_PacketEnterUserRes>([this](const Bytes& news) {  // also for players already there
+  Listen<CS_PacketEnterUserRes>([this](const Bytes& news) {  // also sent when a player's look changes
     const auto player = Message::Read<CS_PacketEnterUserRes>(news)->baseinfo;
     if (player) UpdateName(player->usersn, player->nick);
   });
@@ -118,7 +118,7 @@ void ChatManager::RestoreUnansweredDrafts() {
     ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_Refresh, {});
 }
 
-// Finds out if a horn was used when its answer was lost with the connection: nobody pays twice.
+// Finds out if a horn was used when its answer was lost with the connection, so that nobody pays twice.
 void ChatManager::CheckLostHorns(const Bytes& ownRecord) {
   auto& drafts = Drafts::Instance();
   if (!drafts.HasUnconfirmed()) return;
@@ -136,7 +136,7 @@ void ChatManager::SendLine(const std::string& content, int type, ChatChannel cha
     request.content = type == ChatMessage::kText ? ValidateText(content) : content;
     request.type = type;
   });
-  // The automatic horn keeps its own text.
+  // Text of the automatic horn never returns to the input field: the horn keeps it.
   const bool isWritten = type == ChatMessage::kText &&
                          !(channel == ChatChannel::World && isAutoLaba && content.starts_with(autoLabaText));
   AwaitAnswer(channel, 0, isWritten ? content : "", sent, paid ? paid->number : 0);
@@ -201,7 +201,7 @@ void ChatManager::SendLeaveWordDelReq(int sn) {
   Client::Send<CS_PacketLeaveWordDelReq>([&](auto& request) { request.usersn = sn; });
 }
 
-// Former commands for removing a wedding's figures. They are still hidden from other players.
+// Former commands for removing a wedding's figures; such text is still not sent.
 bool ChatManager::IsCommond(std::string str) {
   SCRIPTED(ChatManager, IsCommond, str);
   return str == "cmd:safedele" || str == "cmd:dele";

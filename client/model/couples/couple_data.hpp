@@ -9,7 +9,7 @@ class CoupleData : public Object {
  public:
   int GetDurationDay();
   int GetMarryDay();
-  static void GetRoleData(unsigned usersn);  // for scripts that want to fetch a partner's record
+  static void GetRoleData(unsigned usersn);  // hook for scripts: fetches a partner's record
 
   unsigned m_ID = 0;
   CoupleType m_Type = CoupleType::eCT_Lover;
@@ -20,7 +20,7 @@ class CoupleData : public Object {
   std::vector<int> m_ItemList;
 };
 
-// The hall's couples by id. Set by the scripts.
+// The wedding hall's couples by id. Set by the scripts.
 class CoupleDataManager : public Singleton<CoupleDataManager> {
  public:
   void AddData(unsigned id, std::shared_ptr<CoupleData> data);

@@ -36,7 +36,7 @@ std::string LoversTreeMgr::ColorNickAndText(const std::string& nick, int text) {
 
 void LoversTreeMgr::OnCoupleInfoRes(const Bytes& ms) { SCRIPTED(LoversTreeMgr, OnCoupleInfoRes, ms); }
 
-// After reconnecting, the record tells if the partner still waits.
+// Repeats an acceptance that may have been lost, if the couple's record says that the partner still waits.
 void LoversTreeMgr::SayYesAgain(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, SayYesAgain, ms);
   if (yes != Yes::MayBeLost) return;
@@ -91,13 +91,13 @@ void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
   if (std::exchange(announcedPartner, reply->targetsn) == reply->targetsn) return;
   for (auto* letters : {"RecvConfessionWindow", "MyRecvLoveLetter"}) UIManager::CloseWindow(letters, true);
   coupleInfo = nullptr;
-  requestedCouple = 0;  // the couple may have been announced during the round, before this
+  requestedCouple = 0;  // requests the couple's record again, which may have arrived before this message
   SendCoupleRankListReq(true);
   GameNetHandler::Instance().GetSelfUserInfoReq();
   UIManager::OpenWindow("ConfessOKJumpWindow",
                         {isOwn ? Format(Helper::GetLanguage(kYouSaidYes), reply->targetnick)
                                : ColorNickAndText(reply->targetnick, kTheySaidYes)});
-  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // needs no answer
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // shown; it needs no answer
 }
 
 void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> letter) {
@@ -108,7 +108,7 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
   SCRIPTED(LoversTreeMgr, ShowProposal, proposal);
   auto look = MethodCallback1([proposal] {
     if (!Ins().coupleInfo) return;  // the couple has split up meanwhile
-    // The partner proposed first.
+    // Closes the player's own proposal, as the partner proposed first.
     for (auto* own : {"CoupleProposeWindow", "CoupleChangeRingWindow"}) UIManager::CloseWindow(own, true);
     if (proposal->type) {
       UIManager::OpenWindow("CoupleProposeSelectWindow", {proposal->itemcode});  // the player answers there
@@ -119,7 +119,7 @@ void LoversTreeMgr::ShowProposal(std::shared_ptr<CS_PacketCoupleMarriageRes> pro
   });
   const std::string words =
       proposal->content.empty() ? Helper::GetLanguage(kWords) : ChatText::Line(proposal->content);
-  // An "OK" would read like a yes.
+  // The button says "Answer", as "OK" would read like a yes.
   Box::Tell(Format(Helper::GetLanguage(kProposes), couplename()), words, look, kAnswer);
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);
 }
@@ -182,7 +182,7 @@ void LoversTreeMgr::onSeprateReplyRes(const Bytes& ms) {
   }
 }
 
-// Other features request states, too.
+// Ignores answers about other players, whose states other features request.
 void LoversTreeMgr::onUserStatusRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onUserStatusRes, ms);
   auto answer = Message::Read<CS_PacketGetUserStatusRes>(ms);
@@ -210,19 +210,19 @@ void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
   SendCoupleInfoReq();  // the ring added blessings
 }
 
-// Runs after the session's own handler.
+// Runs after the session's own handler, which stores the record.
 void LoversTreeMgr::GetSelfUserInfoRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, GetSelfUserInfoRes, ms);
   auto self = RoleManager::Instance().SelfData();
   if (!self) return;
-  if (!self->CoupleID && coupleInfo) {  // the partner left during a disconnect
+  if (!self->CoupleID && coupleInfo) {  // the partner split up while the player was offline
     ToSingleDog();
     return Say(kSingleAgain);
   }
   if (std::exchange(requestedCouple, self->CoupleID) != self->CoupleID) SendCoupleInfoReq();
 }
 
-// Returns none if refused.
+// Returns null if the server refused the reply.
 Held<CS_PacketCoupleMarriageReplyRes> LoversTreeMgr::ReadProposalReply(const Bytes& ms, int saysYes,
                                                                        int notYet) {
   auto answer = Message::Read<CS_PacketCoupleMarriageReplyRes>(ms);
@@ -245,7 +245,7 @@ void LoversTreeMgr::onCoupleMarriageReplyRes(const Bytes& ms) {
   auto answer = ReadProposalReply(ms, kSaysYes, kSaysNotYet);
   if (!answer) return;
   if (answer->accept) {
-    if (answer->res != ERROR_COUPLE_MARRIAGEREPLY_ACCEPT) Say(kEngaged);  // own acceptance
+    if (answer->res != ERROR_COUPLE_MARRIAGEREPLY_ACCEPT) Say(kEngaged);  // the player has accepted
     GameNetHandler::Instance().GetSelfUserInfoReq();
   }
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange);

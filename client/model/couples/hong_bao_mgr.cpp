@@ -18,7 +18,7 @@ FIELDS(HongBaoMgr, _HongbaoInfo, _HongbaoSortInfo, _dirty, _hongbaostep, _hongba
 using namespace Qm;
 
 namespace {
-constexpr int kDiamonds = 700000;                                                   // the item
+constexpr int kDiamonds = 700000;                                                   // item code
 constexpr const char *kCoin = "钻石", *kHandedOut = "发红包", *kCaught = "抢红包";  // names in analytics
 }  // namespace
 
@@ -54,7 +54,7 @@ void HongBaoMgr::Clear() {
   _HongbaoSortInfo.clear();
 }
 
-// The list
+// The list of red packets
 
 bool HongBaoMgr::checkIsGain(Packet info) {
   SCRIPTED(HongBaoMgr, checkIsGain, info);
@@ -111,7 +111,7 @@ void HongBaoMgr::onHongBaoInfoRes(const Bytes& stream) {
   _needopenid = kNone;
 }
 
-// Catching a share
+// Catching a share of a red packet
 
 void HongBaoMgr::HongBaoGetReq(int id) {
   SCRIPTED(HongBaoMgr, HongBaoGetReq, id);
@@ -133,7 +133,7 @@ void HongBaoMgr::onHongBaoGetRes(const Bytes& stream) {
   HongBaoInfoReq();
 }
 
-// Handing out
+// Handing out red packets
 
 void HongBaoMgr::HongBaoSendReq(int mcash, int cnt) {
   SCRIPTED(HongBaoMgr, HongBaoSendReq, mcash, cnt);

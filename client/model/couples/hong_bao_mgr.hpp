@@ -20,14 +20,14 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   void HongBaoSendReq(int mcash, int cnt);
   void HongBaoGetReq(int id);
   void HongBaoInfoReq();
-  void OpenHongbaoDetail(int id);  // opens with the next list; kNone cancels
+  void OpenHongbaoDetail(int id);  // opens once the next list arrives; kNone cancels
 
   std::vector<Packet> _HongbaoInfo, _HongbaoSortInfo;
   bool _dirty = true;
   int _hongbaostep = kIdle;
-  float _hongbaotimelen = 10;  // seconds until the next may be handed out; longer while an answer may come
+  float _hongbaotimelen = 10;  // seconds between red packets handed out; longer while an answer may come
   int _needopenid = kNone;
-  AwaitedAnswer givenByHand, handedOut;  // the latest of each kind, until it is answered
+  AwaitedAnswer givenByHand, handedOut;  // latest red packet of each kind, until it is answered
 
   void Clear();
   void SortData();

@@ -171,7 +171,7 @@ bool LoversTreeMgr::UserIsFree() {
   return !Room::IsGaming();
 }
 
-// The letter
+// The love letter
 
 std::string LoversTreeMgr::letterContent() {
   SCRIPTED(LoversTreeMgr, letterContent);

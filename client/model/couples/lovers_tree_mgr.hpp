@@ -35,14 +35,14 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   static constexpr int weddingRoomFreshTime = 5;  // seconds between two requests for the wedding rooms
   static constexpr int weddingMarchTime = 95;     // for scripts only: WeddingPlanning times the ceremony
 
-  std::vector<std::string> couplewinList;  // closed when the couple splits up
+  std::vector<std::string> couplewinList;  // windows closed when the couple splits up
   bool windowisOpen = false;               // true while the lovers' tree is open
   Held<Qm::CoupleInfo> coupleInfo;         // none while single, or before the server has sent it
   std::vector<std::shared_ptr<Qm::PacketRankInfo>> coupleRanking;
   std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
   std::vector<Gain> redPacketGains;                       // oldest first
   Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // letter of the rose on the screen
-  AwaitedAnswer letter, blessing;                         // the last one sent, even if its window has closed
+  AwaitedAnswer letter, blessing;  // last one sent, until answered, even if its window has closed
 
   LoversTreeMgr();
   static LoversTreeMgr& Ins() { return Instance(); }
@@ -50,7 +50,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   // Queries
   int couplesn();  // the partner; 0 while single
   std::string couplename();
-  Letters coufessInfo();                   // with current ages
+  Letters coufessInfo();                   // letters received, with current ages
   Held<Qm::UserStatusInfo> coupleState();  // the partner's; none until requested
   std::vector<std::shared_ptr<Item>> ringShopList();
   bool hasWeddingRoom() { return !weddingRoomInfoList.empty(); }
@@ -59,7 +59,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   std::string refusedMailTitle();
   std::string refusedMailContent();
   std::string GetRandCoupleName();
-  bool UserIsFree();                                                       // for news that open a window
+  bool UserIsFree();  // false during a round, when news must not open a window
   static std::string ColorNickAndText(const std::string& nick, int text);  // for a label on a cream page
 
   // Requests
@@ -143,7 +143,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   void onTopRoseClicked(Args pars);
   void cbEff2(Args pars);        // shows the letter
   void cbEffOver(Args pars);     // opens the letter
-  void DestroyRose(Node* rose);  // after the unfolding; for scripts that create their own rose
+  void DestroyRose(Node* rose);  // after it has unfolded; for scripts that create their own rose
   void ShowReply(std::shared_ptr<Qm::CS_PacketCoupleReplynRes> reply);
   void ShowProposal(std::shared_ptr<Qm::CS_PacketCoupleMarriageRes> proposal);
   void InviteToWedding();
@@ -165,7 +165,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   std::string savedLetter;
   bool hasLoaded = false;
   unsigned requestedCouple = 0;
-  enum class Yes { NotSaid, Said, MayBeLost } yes{};  // to a proposal, until the server confirms it
+  enum class Yes { NotSaid, Said, MayBeLost } yes{};  // the player's answer to a proposal, until confirmed
   int announcedPartner = 0;                           // partner already announced, until a split
   int coupleToBless = 0;
   std::string blessingWindow;  // the window that requested the price

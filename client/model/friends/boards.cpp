@@ -30,7 +30,7 @@ void Boards::Wear(int board) {
   request->inuse = board != kPlain;
   request->itemcode = request->inuse ? board : before;
   Show(board);
-  // Even on success: a record under way may have shown the former board.
+  // Shows the board again even on success, as a record sent earlier may have shown the former one.
   AddTempMsgHandle::AddMsg(request, [board, before](Value stream) {
     const bool isWorn =
         !stream.IsNone() && Message::Read<CS_PacketItemEquipRes>(stream.To<Bytes>())->res == ret_error_code{};

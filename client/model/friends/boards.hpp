@@ -6,6 +6,6 @@ struct Boards {
   static inline bool needsave = false;   // wear the board right after buying it
 
   static int Worn();
-  static void Wear(int board);  // at once; restores the former one if refused
+  static void Wear(int board);  // shows it at once; restores the former board if refused
   static void Bought(int board);
 };

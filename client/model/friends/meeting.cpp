@@ -43,11 +43,11 @@ SocialSystemMgr::Entry EntryOf(const PacketBaseInfo& base) {
 }
 
 void OpenChatWith(int usersn) {
-  if (UIManager::GetWindow("ChatWindow")) UIManager::CloseWindow("ChatWindow");  // ignores partners if open
+  if (UIManager::GetWindow("ChatWindow")) UIManager::CloseWindow("ChatWindow");  // open ones ignore `usersn`
   UIManager::OpenWindow("ChatWindow", {ChatChannel::Private, usersn});
 }
 
-// On the personal page, if that is already open.
+// Shows the player on the personal page if that is already open, else returns false.
 bool ShowOnOpenPage(const std::shared_ptr<RoleData>& data) {
   if (!Upstairs::ShowPlayerOnOpenPage(data)) return false;
   ClientMsgDispatcher::Instance().Dispatch(MH_SOCIAL, MA_ShowInfo, {true});

@@ -37,7 +37,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   int myGod() const;  // count of followed players
   void SetmyGod(int count);
 
-  void AddFriend(int usersn);  // removes a block first
+  void AddFriend(int usersn);  // unblocks the player first
   void GoLookPlayer(int usersn);
   void PrivateChatPlayer(int usersn);
   void FollowHim(int usersn);  // into the player's room
@@ -66,12 +66,12 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void OnUserListRes(const Bytes& stream);
   void ParsePacketFriendList(List list);
   void ParsePacketBlackList(List list);
-  void reDispatchMsg(std::shared_ptr<Message> message);  // for the scripts
+  void reDispatchMsg(std::shared_ptr<Message> message);  // hook for scripts
   void Clear();
   void AppReset(Args pars);
 
   // Device position (nearby.cpp): x is the longitude, y the latitude.
-  float Posx() const;  // a default while unknown
+  float Posx() const;  // the town's centre while unknown
   float Posy() const;
   void SetPosx(float x) { posx = x; }
   void SetPosy(float y) { posy = y; }
@@ -82,7 +82,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void AddPositionRefrashHandle(MethodCallback1 callback);
   void DelPositionRefrashHandle(MethodCallback1 callback);
   void SendNearByListReq(int page);
-  void onNearByListRes(const Bytes& stream);  // called by the page that shows them
+  void onNearByListRes(const Bytes& stream);  // called by the page that shows nearby players
   void ParsePacketNearByList(List list);
 
   bool isentergame = false;

@@ -273,7 +273,7 @@ void GuideManager::ShowWeakGuide() {
     return SkipUnit();
   }
   const auto target = World::Find(step->target);
-  const bool beganWithIt = step->contentEx1.empty();  // a frame ago
+  const bool beganWithIt = step->contentEx1.empty();  // a frame ago, the visible target began the unit
   const bool hasLeft = !IsShown(step->target.substr(0, step->target.find('/')));
   if (!target && (beganWithIt || hasLeft)) return EndGuide();
   if (!target || !WeakGuidePfb()) {

@@ -12,7 +12,7 @@ class AbstractJudgment {
   virtual bool Judgment() const = 0;
 };
 
-// Base of the three kinds, which differ in `test`. It is evaluated at each Judgment.
+// Base of the three kinds of conditions, which differ in `test`. Each Judgment calls `test` again.
 class ConditionExpression : public AbstractJudgment {
  public:
   using Test = std::function<bool(int)>;
@@ -25,7 +25,7 @@ class ConditionExpression : public AbstractJudgment {
   std::unique_ptr<AbstractJudgment> node;
 };
 
-struct JudgmentExpression : ConditionExpression {  // true if the list has the number; it must outlive this
+struct JudgmentExpression : ConditionExpression {  // true if `list` has the number; keeps a reference to it
   JudgmentExpression(std::string expression, const std::vector<int>& list);
 };
 struct ItemJudgmentExpression : ConditionExpression {  // true if the bag holds the item

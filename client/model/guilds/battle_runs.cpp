@@ -32,7 +32,7 @@ auto BelongsTo(int usersn) {
   return [usersn](auto& record) { return record->usersn == usersn; };
 }
 
-// Merges the runs' due entries, but only those of `players`.
+// Merges the due entries of all runs, taking from each run only those of its player.
 template <class Group, class Entries>
 std::shared_ptr<Group> Merged(const std::vector<std::shared_ptr<Group>>& groups,
                               const std::vector<int>& players, float time, Entries Group::* entries) {
@@ -77,7 +77,7 @@ void GuildBattleMgr::onBattleFileDownRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketBattleReplayRes>(ms);
   if (answer->res != ret_error_code::ERROR_NONE) return;  // the window tells the player
   const std::string path = PathOf(answer->playersn, answer->id);
-  Files::Delete(path);  // or an old file would replace a damaged one
+  Files::Delete(path);  // else an old run would be used if the new one is damaged
   try {
     Files::Write(path, Lzma::Unpack(answer->replay.value_or(Bytes()), kLongestRun));
   } catch (const std::exception& error) {
@@ -131,7 +131,7 @@ void GuildBattleMgr::LoadTmpData() {
   for (int number : {2, 10, 20}) LoadRec(PathInMuseum(Format("{0}.replay", number)));
 }
 
-// In the room
+// Opponents in the room
 
 void GuildBattleMgr::AddHisRoleData(Slots& list) {
   SCRIPTED(GuildBattleMgr, AddHisRoleData, list);
@@ -148,7 +148,7 @@ void GuildBattleMgr::DelHisRoleData(Slots& list) {
     list[run + 1] = _deluserinfos[run];
 }
 
-// In the match
+// Opponents in the match
 
 Held<DanceIntIntIntRecords> GuildBattleMgr::GetDanceIntIntIntRecords(float time) {
   SCRIPTED(GuildBattleMgr, GetDanceIntIntIntRecords, time);

@@ -28,7 +28,7 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   void SendSongInfoReq();
   Runs GetSortUserSongInfo(Runs indata, int songid);
   int GetBattleRankScore(int rank);  // rank counts from 1
-  void OpenSofaDlg();                // once the ranking arrives
+  void OpenSofaDlg();                // opens once the ranking has arrived
   void onBattleRankInfoRes(const Bytes& ms);
 
   // Recorded runs: battle_runs.cpp
@@ -37,11 +37,11 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   void onBattleFileDownRes(const Bytes& ms);
   bool LoadRec(std::string file);
   Held<Qm::RoomInfoRecord> GetRoomInfo(ByteReader& stream);
-  void AddHisRoleData(Slots& list);  // opponents into the slots after the player's
+  void AddHisRoleData(Slots& list);  // puts the opponents into the slots after the player's
   void DelHisRoleData(Slots& list);
   Held<Qm::DanceIntIntIntRecords> GetDanceIntIntIntRecords(float time);  // none: nothing is due
   Held<Qm::DanceIntIntRecords> GetDanceIntIntRecords(float time);
-  void GetHisUserScore(DanceGame* game);  // in client/guilds/battle, which knows matches
+  void GetHisUserScore(DanceGame* game);  // implemented in client/guilds/battle
   float GetBattaleTime(int sn);
   int SortScoreRankFun(int sn1, int score1, int sn2, int score2);
   int SortScoreRankBySlotFun(int slot1, int score1, int slot2, int score2);

@@ -61,7 +61,7 @@ void Accept(int guild) {
 }  // namespace
 
 GuildManager::GuildManager()
-    : enlargement([this](bool isGranted) {  // the server may grant only a part
+    : enlargement([this](bool isGranted) {  // if the answer is lost, tells the guild's new size
         if (!isGranted || !SelfGuildInfoDetail) return AwaitedAnswer::Say(isGranted);
         TopUI::Instance().ShowTip(
             Format(Helper::GetLanguage("guild_room_now"), SelfGuildInfoDetail->maxuser));
@@ -138,7 +138,7 @@ void GuildManager::showNotice() {
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kWelcome), SelfGuildInfoDetail->name));
 }
 
-// Table look-ups
+// Queries
 
 GuildInfoDetail& GuildManager::MyGuild() const {
   if (!SelfGuildInfoDetail) throw std::runtime_error("the player has no guild");
@@ -218,7 +218,7 @@ int GuildManager::EnlargePrice(int times) {
             growth = Helper::GetGlobalConfig("GUILD_EXPAND_GROW");
   const double bought = more ? (std::int64_t{MyGuild().maxuser} - first) / more : 0,
                wanted = std::max(times, 0);
-  return ClampToInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // each costs more than the last
+  return ClampToInt(wanted * (cost + growth * (bought + (wanted - 1) / 2)));  // the price rises each time
 }
 
 bool GuildManager::Enlarge(int price) {
@@ -262,7 +262,7 @@ void GuildManager::onGuildMyInfoRes(const Bytes& ms) {
   if (std::exchange(needNoticeAcp, false) || isTakenIn) showNotice();
 }
 
-// Serves the inviter's answer and the invitation itself.
+// Handles both the answer to the inviter and the invitation itself.
 void GuildManager::onGuildInviteRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildInviteRes, ms);
   auto message = Message::Read<CS_PacketGuildInviteRes>(ms);
@@ -284,7 +284,7 @@ void GuildManager::AskAboutInvitation(std::shared_ptr<CS_PacketGuildInviteRes> i
   const auto answer = [guild = invitation->guildid](bool yes) {
     NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketGuildInviteRes);
     if (yes) return Accept(guild);
-    // Declines, or the next start repeats it; not if another invitation waits, perhaps to this guild.
+    // Declines, else the invitation returns at the next start; but another that waits may be to this guild.
     const auto waiting = NoticeMsgMgr::Ins().NoticeMsgDic();
     if (!std::ranges::count(waiting, NoticeClassName::CS_PacketGuildInviteRes))
       Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild; });
@@ -314,7 +314,7 @@ void GuildManager::onGuildAppRes(const Bytes& ms) {
     return MyInfoReq();
   }
   if (answer->res != ret_error_code::ERROR_GUILD_APP_APPING && Helper::CheckServerErrorCode(answer->res) &&
-      answer->guildinfo) {  // also without an open guild window
+      answer->guildinfo) {  // works without an open guild window, too
     SelfGuildId = answer->guildinfo->guildid;
     needNoticeAcp = true;
     MyInfoReq();
@@ -322,7 +322,7 @@ void GuildManager::onGuildAppRes(const Bytes& ms) {
   }
 }
 
-// Another window may be open by now.
+// Handles leaving a guild here, as the guild window may have closed by now.
 void GuildManager::onGuildQuitRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildQuitRes, ms);
   if (!Helper::CheckServerErrorCode(Message::Read<CS_PacketGuildQuitRes>(ms)->res)) return;
@@ -331,7 +331,7 @@ void GuildManager::onGuildQuitRes(const Bytes& ms) {
   GameNetHandler::Instance().GetSelfUserInfoReq();
 }
 
-// Uses the price for the old limit, as the player confirmed it.
+// Deducts the price for the old limit, which the player confirmed.
 void GuildManager::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildManager, onGuildEnlargeRes, ms);
   enlargement.End();

@@ -18,7 +18,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
                        CHANGE_NAME_CARD_PRICE = 100, CREATE_LEVEL = 1, GUILD_EXPAND_COST = 10,
                        CONTRIBUTE_MAX_COUNT = 1;
 
-  int SelfGuildId = 0;  // 0: none; the fields below are then from the last guild
+  int SelfGuildId = 0;  // 0: none, and the fields below are those of the former guild
   Held<Qm::GuildInfoDetail> SelfGuildInfoDetail;
   Qm::GUILDDUTY Duty{};
   bool IsSignedToday = false;
@@ -36,7 +36,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   void MyInfoReq();
   void inviteUserReq(int usersn);
   void removeCandidate(int usersn);
-  void RenameReq(std::string name, int price);                  // the price shown; none with a rename card
+  void RenameReq(std::string name, int price);                  // `price` as shown; 0 with a rename card
   bool TakeNewName(const Bytes& answer, std::string sentName);  // notifies the windows, or shows the error
   void showNotice();
   void AskAboutInvitation(std::shared_ptr<Qm::CS_PacketGuildInviteRes> invitation);
@@ -44,13 +44,13 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
 
   Qm::GuildInfoDetail& MyGuild() const;  // throws if no details have arrived
   bool HasGuildDetails() const;          // false until a new guild's details arrive
-  bool CanCreateGuild();                 // shows why not
+  bool CanCreateGuild();                 // if false, shows the reason
   int getTargetExp();
   int getContributionTargetExp();
   int getMaxNormalLevel();  // the highest duty below the deputy's
   int MemberMaxNormalLevel() { return getMaxNormalLevel(); }
   int getCurrentGiftLevel();
-  int getNextMemberLimitLevel();    // 0: none
+  int getNextMemberLimitLevel();    // next guild level that allows more members; 0: none
   bool MayGrow();                   // true if places are for sale now or at a later level
   bool OffersRoom();                // true if places are for sale now; else shows the required level, if any
   int EnlargePrice(int times = 1);  // in guild points; rises with each purchase

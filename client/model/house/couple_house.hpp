@@ -15,8 +15,8 @@ class CoupleHouse : public Object, public Ears {
 
   static inline Held<CoupleHouse> CurrentHouse;               // none outside
   static void SetCurrentHouse(std::shared_ptr<CoupleHouse>);  // releases the previous house
-  static inline bool iswaitingenterposres = false;            // waiting for a seat: nobody walks
-  static inline bool isCloseUp = false;                       // feeding a baby, shown alone
+  static inline bool iswaitingenterposres = false;            // waiting for a seat: the player cannot walk
+  static inline bool isCloseUp = false;                       // true while a baby is fed, shown alone
 
   CoupleHouse();
   void Init();

@@ -51,7 +51,7 @@ void BagDataManager::Store::Remove(int id) {
   std::erase_if(entries, [=](auto& entry) { return entry.ID == id; });
 }
 
-// Changes
+// Changes of the bag
 
 void BagDataManager::ResetBag(std::vector<std::shared_ptr<Qm::PacketItemInfo>> items) {
   SCRIPTED(BagDataManager, ResetBag, items);
@@ -108,7 +108,7 @@ bool BagDataManager::RewardIsInMail() {
   return CheckBagExtends(1) && RedDotManager::Instance().IsFromLatestAnswer(Qm::REDPOINT::REDPOINT_NOTE);
 }
 
-// One item
+// Look-ups of one item
 
 bool BagDataManager::IsContainsThisItemById(int id) {
   SCRIPTED(BagDataManager, IsContainsThisItemById, id);
@@ -170,7 +170,7 @@ int BagDataManager::GetItemsCountBySubType(int subType) {
   return static_cast<int>(ItemsOfSubTypes({subType}, false).size());
 }
 
-// Lists
+// Lists of items
 
 template <class F>
 BagDataManager::List BagDataManager::Where(F test, bool sorted) {
@@ -332,7 +332,7 @@ BagDataManager::List BagDataManager::GetPersonalBoardItems() {
   return ItemsOfSubTypes({kPersonalBoard}, false);
 }
 
-// The bag never holds items of these kinds.
+// Always empty: the bag never holds items of these kinds.
 BagDataManager::List BagDataManager::GetEffectItems() {
   SCRIPTED(BagDataManager, GetEffectItems);
   return {};

@@ -26,7 +26,7 @@ class BagDataManager : public Singleton<BagDataManager> {
   void UseItem(int id, unsigned num);
   void RemoveItem(int id);
   bool CheckBagExtends(int addCount);  // true if `addCount` more would not fit
-  bool RewardIsInMail();               // the reward of the current answer: the bag was full
+  bool RewardIsInMail();               // true if the current answer's reward was mailed, as the bag was full
   int Size() const { return static_cast<int>(bag.size()); }
   int FragmentSize() const { return static_cast<int>(fragments.size()); }
 

@@ -17,5 +17,5 @@ class CartData : public Object {
   void RemoveSaveItem(int id);
   void ClearSave();
   bool SavedHasItem(int id);
-  int GetCartItemBagCount();  // items for the own bag, not for a baby
+  int GetCartItemBagCount();  // counts items for the player's own bag, not for a baby
 };

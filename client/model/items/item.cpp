@@ -8,7 +8,7 @@ METHODS(Item, BindingInfo, EffectInfo);
 
 namespace {
 
-// "a*1|b*2"; skips pieces without a star and repeated keys.
+// Reads "a*1|b*2"; skips pieces without a star and repeated keys.
 void ReadPairs(std::string_view text, std::vector<std::pair<std::string, std::string>>& pairs) {
   for (auto piece : Split(text, '|')) {
     auto parts = Split(piece, '*');

@@ -31,7 +31,7 @@ class Item : public Object {
   bool CanDelete = false;
   int ActiveOpen = 0;  // 2: a room prop
   int Quality = 0;
-  int Value = 0, Value2 = 0;  // popularity, seats, feed points ...: each kind has its own
+  int Value = 0, Value2 = 0;  // meaning depends on the kind: popularity, seats, feed points ...
   int EffectItem = 0;
   int Charm = 0;
   std::string UseTips;

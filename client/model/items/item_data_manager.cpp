@@ -45,7 +45,7 @@ void ItemDataManager::Clear() {
 std::shared_ptr<Item> ItemDataManager::GetItem(int id) {
   SCRIPTED(ItemDataManager, GetItem, id);
   if (auto found = items.find(id); found != items.end()) return found->second;
-  // 0 is a bug. Other codes may have been added or removed since this client started.
+  // Code 0 is a bug. Other codes may have been added or removed since this client started.
   (id ? LogWarning : LogError)(Format("The item : {0} is null", id));
   return std::make_shared<Item>();
 }

@@ -20,7 +20,7 @@ class LadderMgr : public Singleton<LadderMgr>, public Ears {
   Fighter GetLeftSlotUserInfo();  // from the current room or the replay
   Fighter GetRightSlotUserInfo();
   void CacheData(Fighter left, Fighter right);
-  Fighter GetData(int slot);  // 0 is the left one
+  Fighter GetData(int slot);  // 0: the left fighter
 
   Held<Qm::PacketSlotUserInfo> _left, _right;
   Held<Qm::CS_PacketLadderInfoRes> _lastladderinfo;

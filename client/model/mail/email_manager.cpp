@@ -33,7 +33,7 @@ bool AnyUnread(const EmailManager::Notes& notes) {
 
 EmailManager::EmailManager() { Listen(MH_RESET, MA_RESET, {this, &EmailManager::OnClearData}); }
 
-// The lists
+// Lists of letters
 
 void EmailManager::ParsePacketNoteList(Notes packetInfoList) {
   SCRIPTED(EmailManager, ParsePacketNoteList, packetInfoList);
@@ -128,7 +128,7 @@ void EmailManager::RequestAcceptPayEmail(Note noteInfo) {
       "emailtuhao", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(kPaidForFriend), batch); });
 }
 
-// Texts
+// Texts of letters
 
 std::string EmailManager::GetContentByNoteInfo(std::shared_ptr<CS_PacketNoteReadRes> answer) {
   SCRIPTED(EmailManager, GetContentByNoteInfo, answer);

@@ -50,7 +50,7 @@ class EmailManager : public Singleton<EmailManager>, public Ears {
 
 struct Attachment {
   int id;     // item code or shop id
-  int count;  // -1: no limit
+  int count;  // -1: for ever
   bool isItem;
 };
 std::vector<Attachment> AttachmentsOf(const Qm::PacketNoteInfoLite& note);

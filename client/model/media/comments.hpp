@@ -6,7 +6,7 @@
 class Comments : public Singleton<Comments>, public Ears {
  public:
   Comments();
-  static std::string DraftOf(std::uint64_t media);  // key in Drafts; 0: a song in a room
+  static std::string DraftOf(std::uint64_t media);  // key in Drafts; `media` 0: a song in a room
   // False if disconnected: the text stays in its input field.
   bool Send(const std::string& words, const std::function<void(Qm::CS_PacketEvaluateMediaReq&)>& fill);
 };

@@ -7,8 +7,8 @@ class DirectorySizeMgr : public Object {
   DirectorySizeMgr() = default;
   DirectorySizeMgr(std::string folder, std::int64_t maxsize) : folder(std::move(folder)), maxsize(maxsize) {}
 
-  void SaveAFile(std::string path);                   // `path` is kept
-  void FileStateUpdate(std::string path, bool read);  // `read`: deletes nothing
+  void SaveAFile(std::string path);                   // `path` itself is not deleted
+  void FileStateUpdate(std::string path, bool read);  // if `read`, deletes nothing
   static void LimitPhotosDir(std::string filename);   // in scripts; takes a file name or full path
 
   std::string folder;

@@ -12,7 +12,7 @@ class DelMediaFileFromWWW : public MediaPost {
   void WorkFinish(Value job, bool ok, std::string info, Keys extra);
 };
 
-// One delete. The caller fills in the name and the outcome.
+// One request to delete an upload. The caller fills in the name and the outcome.
 class DelMediaFileInfo : public Object {
  public:
   DelMediaFileInfo() = default;

@@ -29,7 +29,7 @@ namespace {
 constexpr const char* kProgressWindow = "UpFileProgress";
 constexpr float kNearlyDone = 0.99f;  // all sent, the reply is pending
 
-// Without a share service from the gateway, the media service takes these forms.
+// Returns the share service's address, or the media service's if the gateway names none.
 std::string ShareAddress() {
   const auto& named = ClientConfigs::Instance().shareUrl;
   return named.empty() ? WebFileOperate::Instance().addurl : named;

@@ -32,7 +32,7 @@ class UploadJob : public Object {
   Ref<UpMediaFileToWWW> upMediaFileToWWW;
 };
 
-// For the media service. form() is none if the file is unreadable.
+// An upload for the media service. form() is none if the file is unreadable.
 class UpMediaFileInfo : public UploadJob {
  public:
   UpMediaFileInfo() = default;

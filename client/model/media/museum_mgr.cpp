@@ -47,7 +47,7 @@ void MuseumMgr::AppReset(Args pars) {
 
 void MuseumMgr::Clear() { SCRIPTED(MuseumMgr, Clear); }
 
-// Playing
+// Playing recordings
 
 // In a room, asks the player first. The player stays there during a download, which may fail or take long.
 void MuseumMgr::Ask(MethodCallback1 play) {
@@ -160,7 +160,7 @@ Held<DownloadFile> MuseumMgr::getMuseumDownFile(std::shared_ptr<MEDIA_INFO> info
   return file;
 }
 
-// Sharing
+// Sharing and deleting recordings
 
 Held<UpMediaFileInfo> MuseumMgr::GetUpMediaFileInfo(std::string md5) {
   SCRIPTED(MuseumMgr, GetUpMediaFileInfo, md5);

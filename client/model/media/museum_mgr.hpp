@@ -24,8 +24,8 @@ class MuseumMgr : public Singleton<MuseumMgr>, public Ears {
   // Throws for a record with an invalid date.
   Held<Qm::DownloadFile> getMuseumDownFile(std::shared_ptr<Qm::MEDIA_INFO> info);
 
-  // True if the upload is running, also if it was before. Finished ones stay in the list until a listener is
-  // called.
+  // True if the upload is running, also if it was before. Finished uploads stay in `upFileList` until a
+  // listener is called.
   bool UpMineFile(std::shared_ptr<MyMedia_Info> info);
   void MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra);
   bool DelMineFile(std::shared_ptr<MyMedia_Info> info);

@@ -91,7 +91,7 @@ void LocalRecord::LimitCopies(std::string spared, std::int64_t mostBytes) {
   const auto names = Files::List(folder, ".replay");
   for (auto& name : names) total += Files::Length(Files::Join(folder, name));
   if (total <= mostBytes) return;
-  // The player's own copy may be the last one.
+  // Spares the player's own recordings: a copy may be the last one.
   const std::string self = std::to_string(RoleManager::Instance().UID());
   std::multimap<std::int64_t, std::string> byLastUse;
   for (auto& name : names) {

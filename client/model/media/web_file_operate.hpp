@@ -33,7 +33,7 @@ class WebFileOperate : public Singleton<WebFileOperate>, public Ears {
   std::string GetCacheAbsFileName(std::shared_ptr<Qm::MEDIA_INFO> info);
   std::string GetCacheName(std::shared_ptr<Qm::MEDIA_INFO> info);
 
-  // Kept for the scripts.
+  // For scripts only.
   int taskslot();
   Held<WebFileOperateHandle> GetHandle(Value object);
   int OnDelFile(std::shared_ptr<Qm::MEDIA_INFO> info);

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/singleton.hpp"
 
-// A price, and its diamonds.
+// A top-up offer: its price, and the diamonds for it.
 class NormalPayLevel : public Object {
  public:
   unsigned m_iRmb = 0;
@@ -12,7 +12,7 @@ class NormalPayLevel : public Object {
   unsigned Id() const { return m_iId; }
 };
 
-// The same for the first payment: `m_iTimes` the diamonds.
+// An offer for the first payment, which brings `m_iTimes` the diamonds.
 class FirstPayLevel : public Object {
  public:
   unsigned m_iTimes = 0;

@@ -11,7 +11,7 @@ namespace {
 
 using Order = rechargehelper::unfinishiPayInfo;
 
-// Other stores notify the server. The desktop's cannot, whatever edition it simulates.
+// True for stores that do not notify the server. The desktop's cannot, whatever edition it simulates.
 bool KeepsOrders() {
   auto& edition = sdkhelper::Instance();
   return (edition.sdk() == "9game" && edition.platform() == "ios") || edition.sdk() == "yyb" ||
@@ -55,7 +55,7 @@ void rechargehelper::InitUnfinishPay() {
   if (!receipts) return;
   RunGuarded("taking the store's receipts", [&] {
     MergeReceipts(*receipts);
-    WriteOrders();  // in any edition: it is not yet known
+    WriteOrders();  // saves in any edition, as the edition is not yet known
     Files::Delete(_payFile);
   });
 }

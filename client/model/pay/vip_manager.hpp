@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/singleton.hpp"
 
-// The total of top-ups, in tenths of the price unit, at which a level begins.
+// A VIP level, and the total of top-ups, in tenths of the price unit, at which it begins.
 class VipExp : public Object {
  public:
   int m_iExp = 0;
@@ -10,7 +10,7 @@ class VipExp : public Object {
   int VipGrade() const { return m_iVipGrade; }
 };
 
-// A level's privileges, one a line.
+// A VIP level's privileges, one a line.
 class VipDesc : public Object {
  public:
   std::string m_strVipDesc;
@@ -19,7 +19,7 @@ class VipDesc : public Object {
   std::string vipTitle() const { return m_strVipTitle; }
 };
 
-// A level's one-time gift.
+// A VIP level's one-time gift.
 class VipReward : public Object {
  public:
   int rewardId = 0;
@@ -57,7 +57,7 @@ class VipManager : public Singleton<VipManager> {
 
   void SetVipRewardStatus(int vipLv);
   bool HasGotCurVipLvReward(int vipLv);
-  void ReqeustVipReward();  // today's present
+  void ReqeustVipReward();  // requests today's present
 
   std::vector<int> RewardGotStatus;  // levels whose gift was taken
   bool HasGotVipDailyReward = false;

@@ -82,7 +82,7 @@ void WaitPaysNotifyMgr::ReportUnmatched() {
   _totalrmb = 0;
 }
 
-// Also ends their timers: the next account must not send this one's receipts.
+// Drops the orders and their timers: the next account must not send this one's receipts.
 void WaitPaysNotifyMgr::AppReset(Args pars) {
   SCRIPTED(WaitPaysNotifyMgr, AppReset, pars);
   ReportUnmatched();

@@ -62,7 +62,7 @@ PetManager::Record PetManager::getPetByItemCode(int itemCode) {
 std::string PetManager::getPetSkillDesc(Record pet) {
   SCRIPTED(PetManager, getPetSkillDesc, pet);
   auto row = Row(pet->itemcode);
-  const int unit = row->skill == 2 || row->skill == 4 ? 1 : 100;  // others are in hundredths
+  const int unit = row->skill == 2 || row->skill == 4 ? 1 : 100;  // other skills' values are in hundredths
   const int base = std::max(row->skillbasic, 0) / unit, step = std::max(row->skilllvup, 0) / unit;
   std::string text = row->skillinfo;
   for (std::size_t at; (at = text.find("\\n")) != std::string::npos;) text.replace(at, 2, "\n");

@@ -19,7 +19,7 @@ class AliCollection : public Singleton<AliCollection> {
   void Push(std::string tag, VoidCallBack fun);
   void Pop(std::string tag);
 
-  static Members addBaseInfo(Members cmd);           // server, player and guild
+  static Members addBaseInfo(Members cmd);           // adds server, player and guild
   static std::string moneytype(Qm::MONEYTYPE type);  // the currency's name
 
   // The app, the account and the character

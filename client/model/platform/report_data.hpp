@@ -9,7 +9,7 @@ class ReportData : public Object {
  public:
   static std::string RoleDataCmd();  // throws without a character, or for an unlisted server
   static void EnterServerTag(int serverid);
-  static std::string EnterServer();  // once per EnterServerTag
+  static std::string EnterServer();  // reports once per EnterServerTag
 
   static std::optional<std::string> ServerName();  // name of the chosen server
   static std::string GuildName();                  // empty without a guild

@@ -7,7 +7,7 @@
 class SdkLoginCmd : public Object {
  public:
   static std::string getplatform();
-  static std::string login(std::string type);       // the account type, if an edition has several
+  static std::string login(std::string type);       // `type` of account, if the edition has several
   static std::string loginout(bool changeAccount);  // answered through LoginOutListen
   static std::string recharge();
   static std::string switchuserListen();

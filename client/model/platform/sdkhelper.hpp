@@ -51,5 +51,5 @@ class GlobalSwitchManager : public Singleton<GlobalSwitchManager> {
   bool IsIncludeSdk(std::string sdkNames);
   void SetGameObjActiveSelf(std::string sdkNames, int index, Node* obj);
   void ExecuteAction(std::string sdkNames, int index, Callback<void()> action,
-                     bool funType);  // true if the switch equals `funType`
+                     bool funType);  // runs `action` if the switch equals `funType`
 };

@@ -22,7 +22,7 @@ class ShareWeibo : public Object {
   static std::string WXChatImage(std::string url);
   static std::string WXChatMomentsImage(std::string url);
 
-  static bool CheckClient(std::string clientname);  // is that application installed?
+  static bool CheckClient(std::string clientname);  // true if any application to share with is installed
 };
 
 CLASS(ShareWeibo, Object);

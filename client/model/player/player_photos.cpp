@@ -13,9 +13,9 @@
 namespace {
 
 constexpr std::int64_t kLargest = 8 << 20;
-constexpr int kLargestSide = 1024, kHeadSide = 256;                 // pixels
-constexpr double kLongestWait = 30;                                 // other photos wait behind it
-constexpr double kAfterALostLine = 20, kAfterAFalsePicture = 3600;  // seconds
+constexpr int kLargestSide = 1024, kHeadSide = 256;  // pixels
+constexpr double kLongestWait = 30;                  // seconds; the next photos wait for this one
+constexpr double kAfterALostLine = 20, kAfterAFalsePicture = 3600;  // seconds until a retry
 
 bool IsWebAddress(std::string_view url) {
   return Lower(url).starts_with("http://") || Lower(url).starts_with("https://");
@@ -59,7 +59,7 @@ struct Making {
     const bool hasCome = !bytes.empty();
     if (!hasCome) bytes = Files::Read(file).value_or("");
     if (bytes.empty()) return;
-    // Or a player's record could replace another player's photo.
+    // Checks the MD5: else a player's record could replace another player's photo.
     const bool isRight = SameText(Md5(bytes), md5);
     isFalse = isRight || hasCome;
     if (!isRight) throw std::runtime_error("it has another MD5");
@@ -107,7 +107,7 @@ Routine Download(std::string url, std::shared_ptr<Making> photo) {
   co_await Make(photo);
 }
 
-// The same head is shown in many places at once.
+// Heads in use by MD5, since the same head is shown in many places at once.
 std::unordered_map<std::string, std::weak_ptr<Texture>>& CachedHeads() {
   static std::unordered_map<std::string, std::weak_ptr<Texture>> heads;
   return heads;
@@ -139,7 +139,7 @@ std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
   Held<Texture> head;
   try {
     const auto known = PictureHead::Of(*bytes);
-    // Earlier versions stored the full picture, a JPEG.
+    // Ignores full pictures (JPEG), which earlier versions stored.
     if (!known.scans && std::max(known.width, known.height) <= kHeadSide)
       head = Texture::FromBytes(std::move(*bytes));
   } catch (const std::exception& error) {

@@ -31,7 +31,7 @@ void AddOrRemove(std::vector<int>& list, int id, bool in) {
 
 }  // namespace
 
-// Dress
+// Outfit
 
 int RoleData::GetAvatar(RolePart part) {
   SCRIPTED(RoleData, GetAvatar, part);

@@ -43,13 +43,13 @@ class RoleData : public Object {
   bool RefuseMountInvite = false, RefuseMountRequire = false;
   std::vector<std::shared_ptr<Qm::PenInfo>> PenInfo;  // chat pens and bubble skins
   int LotteryJiFen = 0;
-  std::vector<Qm::ROOMKIND> mWeddingRoom;  // kinds that the player may use
+  std::vector<Qm::ROOMKIND> mWeddingRoom;  // wedding rooms that the player may use
   unsigned mbuildrolesec = 0;              // creation time, seconds since 1970
   int mGodNum = 0, mFansNum = 0;           // followed players, followers
   Qm::TEAMIDX mTeamIdx{};
   Qm::FLY_STATE mFlyState{};
   int mRoomTopCode = 0, mRoomTopTime = 0;  // room-top prop in force, and the server second at which it ends
-  int mDriver = 0;                         // driver of the ride
+  int mDriver = 0;                         // player number of the ride's driver
   std::vector<int> mPassengers;
   Held<Qm::PacketGuildInfo> GuildInfo;
   std::map<int, bool> RoomItemStates;          // room props in use

@@ -39,7 +39,7 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   std::vector<int> newerChannels;  // channels for new players
   int newerLevel = 0;              // level limit of newcomers
   std::map<int, std::string> channelNames;
-  bool isLevelUp = false;              // reached during a match; window still pending
+  bool isLevelUp = false;              // level reached during a match; its window is still pending
   Held<Qm::AnchorInfo> mMyAnchorInfo;  // when the player is an anchor
   bool isBindPhoneNumber = false;
   std::string inviteMask;  // the player's invitation code

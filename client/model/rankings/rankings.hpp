@@ -46,7 +46,7 @@ struct ThroneData {
 class ThroneManager : public Singleton<ThroneManager> {
  public:
   void Initialize();
-  void addThrone(std::shared_ptr<ThroneData> throne);  // throws when its ranking has one
+  void addThrone(std::shared_ptr<ThroneData> throne);  // throws if its ranking already has one
   Held<ThroneData> GetThrone(RankingType type);
 
  private:

@@ -25,7 +25,7 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
 
   // Implemented in client/game/records/playback.cpp, since they need scenes. A failed playback is cleaned up.
   std::shared_ptr<GameRecorder> ReadWholeRecording(
-      const std::string& fileName);       // throws, too; none: an unknown mode
+      const std::string& fileName);       // throws DamagedRecording; none: an unknown mode
   void ReplayGame(std::string fileName);  // throws DamagedRecording
   void EnterRoomSceneFinish();
 

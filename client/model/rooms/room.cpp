@@ -46,7 +46,7 @@ void Room::AppReset(Args pars) {
 
 void Room::Refresh() { ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_Refresh, {}); }
 
-// Numbers from the server
+// Checks of slots and seats named by the server
 
 bool Room::IsSlot(int slot, std::string message) const {
   if (slot >= 0 && slot < std::ssize(Players) && Players[static_cast<std::size_t>(slot)]) return true;

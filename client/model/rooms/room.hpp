@@ -34,7 +34,7 @@ class Room : public Object {
   ~Room() override;
 
   static const Held<Room>& CurrentRoom() { return current; }  // none outside rooms
-  // None also releases the current room; another room does not.
+  // Null also calls Releas on the current room, unlike a new room.
   static void SetCurrentRoom(std::shared_ptr<Room> room);
   static inline Held<Room> Replay;  // while a recording plays
 
@@ -99,7 +99,7 @@ class Room : public Object {
   bool IsPlayerFly(int usersn);
   static bool IsGaming();
 
-  // True if a number from the message `message` is valid. Logs others, except slots before the first list.
+  // True if a number from the message `message` is valid; else logs it, except before the first slot list.
   bool IsSlot(int slot, std::string message) const;
   bool IsSeat(int seat, std::string message) const;
   static std::string ChatName(int usersn, std::string nick, bool colored);  // can be tapped in the chat
@@ -180,7 +180,7 @@ class Room : public Object {
   static void StopCountdown();
   void CheckCountdown();  // stops the countdown unless the room is still full and ready
 
-  // Karaoke seats and songs, and the anchor's: room_singing.cpp
+  // Karaoke seats and songs, and the anchor's songs: room_singing.cpp
   static void GetRoomSongListReq();
   static void SelectSongReq(int song);
   static void DeleteSongReq(int owner, bool self);
@@ -259,7 +259,7 @@ class Room : public Object {
   static void SendRoomPushSwing(int point);
   bool PlayerInPos(Qm::SOCIAL_ROOM_POS pos, int point);
   void SetQiuqianSpeed(int point, int speed);
-  void UpdateQiuQian(int swing);  // the next cycle of a swing
+  void UpdateQiuQian(int swing);  // starts the next cycle of a swing
   void UpdateQiuqianPlayers(int id);
   void OnRoomEnterPos(const Bytes& ms);
   void OnRoomPosSpeedRes(const Bytes& ms);

@@ -37,7 +37,7 @@ void Room::WeddingStaffRes(const Bytes& ms) {
 
 void Room::OnRedPacketsRes(const Bytes& ms) {
   SCRIPTED(Room, OnRedPacketsRes, ms);
-  constexpr int kGroomToOne = 4125, kGroomToAll = 4127;  // each followed by the bride's
+  constexpr int kGroomToOne = 4125, kGroomToAll = 4127;  // text ids; the bride's follow each
   auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(ms);
   if (!Helper::CheckServerErrorCode(gift->res)) return;
   auto nickOf = [this](int usersn) {
@@ -47,7 +47,7 @@ void Room::OnRedPacketsRes(const Bytes& ms) {
   const std::size_t receivers = std::min(gift->usersn.size(), gift->mcash.size());
 
   if (const int slot = IDSlot(gift->sourcesn); slot == 0 || slot == 1) {
-    const int isBride = SlotOf(gift->sourcesn)->baseinfo->gender == GENDER::GENDER_FEMALE;  // not by slot
+    const int isBride = SlotOf(gift->sourcesn)->baseinfo->gender == GENDER::GENDER_FEMALE;  // in either slot
     if (gift->allpeople && !gift->mcash.empty())
       Announce(Format(Helper::GetLanguage(kGroomToAll + isBride), gift->mcash[0]));
     else if (receivers > 0)

@@ -68,7 +68,7 @@ void Room::ResetSingRoom() {
   UIManager::OpenWindow("SingWattingWindow");
 }
 
-// The queue
+// The queue of songs
 
 void Room::GetRoomSongListReq() {
   SCRIPTED_STATIC(Room, GetRoomSongListReq);

@@ -19,7 +19,7 @@ constexpr int kYouAreHost = 277, kSentOut = 320, kWeddingIsOver = 4139;
 
 bool IsSelf(int usersn) { return usersn != 0 && usersn == RoleManager::Instance().UID(); }
 
-// Replaces an open question.
+// Shows a message in place of an open question.
 void ReplaceBox(const Box::Text& text) {
   UIManager::CloseWindow("MessageBoxWindow");
   Box::Tell(text);
@@ -124,7 +124,7 @@ void Room::KickOutRoomRes(const Bytes& ms) {
   LogInfo("Room KickOutRoomRes:" + kickOutName);
   if (IsSelf(SlotID(notice->slot))) {
     const bool isGarden = Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING);
-    isPutOut = !isGarden || !notice->bySystem;  // a wedding's end closes open boxes
+    isPutOut = !isGarden || !notice->bySystem;  // a wedding's end would close a box, so a tip tells it
     if (!isPutOut)
       TopUI::Instance().ShowTip(kWeddingIsOver);
     else if (anchorInfo && notice->bySystem)

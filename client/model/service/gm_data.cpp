@@ -53,7 +53,7 @@ const Json& Needed(const Json& json, const char* key, Kind kind = Kind::Number) 
   return json[key];
 }
 
-// Elements that are not objects fail at "id".
+// Reads the elements of "data". One that is no object throws when its "id" is read.
 template <class Record, class Fill>
 void ReadData(const Json& json, std::vector<std::shared_ptr<Record>>& list, Fill fill) {
   for (auto& item : Needed(json, "data", Kind::Array).Items())

@@ -34,7 +34,7 @@ AskedOnce::Asked& AskedOnce::Find(Frames::Ids ids, const std::string& about, boo
   return asked;
 }
 
-// Answers have the ids of their requests; so do notifications caused by others.
+// Answers have the ids of their requests; so do notifications caused by other players.
 void AskedOnce::ListenForAnswers(Frames::Ids ids) {
   if (!heardKinds.insert(ids.Key()).second) return;
   Listen(static_cast<Qm::PacketID>(ids.id1), static_cast<Qm::PacketID2>(ids.id2),

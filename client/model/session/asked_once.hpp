@@ -17,7 +17,7 @@ class AskedOnce : public Singleton<AskedOnce>, public Ears {
     if (fill) fill(*request);
     return Send(request, isAlone, [&] { Client::Channel().Send(request); });
   }
-  // The same, but only one pending request of this type, as for a rename.
+  // Like Ask, but with only one pending request of this type, as for a rename.
   template <class Request>
   static bool AskOneAtATime(const std::function<void(Request&)>& fill) {
     return Ask(fill, true);

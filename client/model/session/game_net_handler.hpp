@@ -83,7 +83,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void GetInviteMaskReq();
   void OnInviteMaskRes(const Bytes& stream);
 
-  // Rooms and others
+  // Rooms, invitations and other messages
   static void EnterRoomReq(int roomno, std::string passwd);
   static void EnterRoomReq(int roomno, std::string passwd, int roomkind, int songid);
   static void EnterRoomReq(int roomno, std::string passwd, bool knowpwd, int roomkind, int songid);

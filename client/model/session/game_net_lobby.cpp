@@ -281,7 +281,7 @@ void GameNetHandler::OnInviteMaskRes(const Bytes& stream) {
   RoleManager::Instance().inviteMask = Message::Read<CS_PacketInviteMaskRes>(stream)->mask;
 }
 
-// Rooms and others
+// Rooms, invitations and other messages
 
 void GameNetHandler::EnterRoomReq(int roomno, std::string passwd) {
   SCRIPTED_STATIC(GameNetHandler, EnterRoomReq, roomno, passwd);

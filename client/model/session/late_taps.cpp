@@ -40,7 +40,7 @@ class LateTaps : public Component, public Ears {
     constexpr double kPatience = 1.5;
     if (!since || Time::Real() < *since + kPatience) return;
     if (std::exchange(asksLine, true)) return plate->SetActive(true);
-    since = Time::Real();  // every ping is answered
+    since = Time::Real();  // asks with a ping, which is always answered
     Listen<Qm::CS_PacketLoginPingRes>([this](const Bytes&) { Stop(); });
     Client::Instance().ping();
   }

@@ -97,7 +97,7 @@ void ServerTables::Missed(int number) {
   const bool restsLonger = entry.tries >= kTries;
   if (restsLonger) {
     if (!failed(number)) return Stop();
-    entry.tries = 0;  // others wait too: tables only fit together
+    entry.tries = 0;  // the other tables wait for it, as all must match
   }
   const float pause = restsLonger ? kPatience : kPause;
   entry.due = Time::Real() + pause;

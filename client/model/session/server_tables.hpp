@@ -12,7 +12,7 @@
 class ServerTables : public Object {
  public:
   std::function<void(int number)> ask;
-  std::function<void()> finished;  // once per check: all are current
+  std::function<void()> finished;  // called once per check, when all tables are current
   // Called for a table that failed. True: retry after a longer pause.
   std::function<bool(int number)> failed;
 

@@ -26,7 +26,7 @@ struct GiftItem {
 class GiftManager : public Singleton<GiftManager> {
  public:
   using Gift = std::shared_ptr<GiftItem>;
-  void Initialize();          // scripts
+  void Initialize();          // implemented in Lua
   void addGift(Gift item);    // throws if the id is taken
   Gift GetItem(unsigned id);  // throws for an unknown id
   std::vector<Gift> Items();

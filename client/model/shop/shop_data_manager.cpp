@@ -43,7 +43,7 @@ std::int64_t Rank(const ShopItem& entry) {
   return entry.Order * kOrderStep + (tag == New ? 8 : tag == Hot ? 4 : tag == Effect ? 2 : 0);
 }
 
-// Running, ended, upcoming. "Sold out" depends on the offer's own type, to keep the order consistent.
+// Order: running, ended, upcoming. "Sold out" depends on the offer's own type, to keep the order consistent.
 std::tuple<int, bool, int> SaleRank(const ZhekouShopItem& offer, std::int64_t now) {
   using enum ZHEKOU_SHOPTYPE;
   if (now >= offer.endsec) return {1, false, 0};

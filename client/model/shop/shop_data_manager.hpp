@@ -24,7 +24,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
   Entry GetItemByItemId(int itemId);
   Entries GetItemShops(int itemId);  // an entry for each quantity or duration
   // The first entry of each item. moneytype: 1 gold, 2 diamonds; ordertype: 1 cheap first, 2 dear first;
-  // tagtype: a SaleStatus; 0 leaves each of them out.
+  // tagtype: a SaleStatus; 0 turns each of them off.
   Entries GetClassifications(int shoptype, Gender gender, ShopClassification sc, bool isSelfGender,
                              int moneytype, int ordertype, int tagtype, std::string searchkey);
   Offer GetZhekouItem(int id);  // none for an unknown offer

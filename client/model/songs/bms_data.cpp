@@ -19,7 +19,7 @@ using namespace ChartText;
 
 constexpr int kDanceLanes = 8, kPitchLanes = 4;
 constexpr int kTempoChannel = 3, kTempoTableChannel = 8;
-constexpr int kShortNotes = 1, kLongNotes = 5;  // tens of the channel
+constexpr int kShortNotes = 1, kLongNotes = 5;  // tens digit of the channel
 constexpr std::string_view kTempoHeader = "#BPM";
 
 struct DataLine {
@@ -35,7 +35,7 @@ struct DataLine {
       if (int value = Number<std::uint8_t>(cells.substr(2 * static_cast<std::size_t>(i), 2), "a cell", 16))
         take(i, value);
   }
-  // A cell spans whole lines; cells finer than a line are rounded down to theirs.
+  // A cell spans whole lines; cells finer than a line are rounded down to a line.
   int LineOf(int cell) const {
     int within = Count() <= kLinesPerMeasure
                      ? cell * (kLinesPerMeasure / Count())

@@ -22,7 +22,7 @@ class DanceSongData : public SongData {
   float Dpn() const { return m_Dpn; }             // seconds of a measure
   float StickTime() const { return m_Minitime; }  // seconds of a line
   float BeatTime() const { return m_BeatTime; }
-  int WaitBeat() const { return m_WaitBeat; }  // the lead-in
+  int WaitBeat() const { return m_WaitBeat; }  // beats of the lead-in
   float WaitTime() const { return m_WaitTime; }
   int ModelTag() const { return m_ModelTag; }
   void SetBpm(int bpm);

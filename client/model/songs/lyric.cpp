@@ -25,7 +25,7 @@ std::optional<float> TimeOf(std::string_view tag) {
   return minutes && seconds ? std::optional(*minutes * 60 + *seconds) : std::nullopt;
 }
 
-// An unclosed one extends to the end.
+// Removes text in parentheses; an unclosed parenthesis extends to the end.
 std::string WithoutParentheses(std::string text) {
   for (auto open = text.find('('); open != text.npos; open = text.find('(', open)) {
     const auto close = text.find(')', open);
@@ -42,7 +42,7 @@ std::string TakeCharacter(std::string_view& text) {
   return character;
 }
 
-// Returns the syllable count.
+// Adds a group's syllables to `items`, and returns their count.
 int AddSyllables(std::string_view group, Lyric::Items& items) {
   for (int count = 1;; ++count) {
     const auto hyphen = group.find('-');

@@ -97,7 +97,7 @@ std::shared_ptr<AudioMixer> MusicManager::Mixer() {
   return m_AudioMixer;
 }
 
-// Dancing
+// Dance songs
 
 void MusicManager::AddDanceSongData(std::shared_ptr<DanceSongData> data) {
   SCRIPTED(MusicManager, AddDanceSongData, data);
@@ -153,7 +153,7 @@ int MusicManager::RandDanceSong(Qm::GAMEMODE mode, int diff) {
   return static_cast<int>(songs[static_cast<std::size_t>(Random(0, static_cast<int>(songs.size())))]->ID());
 }
 
-// Singing
+// Karaoke songs
 
 void MusicManager::AddSongData(std::shared_ptr<SingSongData> data) {
   SCRIPTED(MusicManager, AddSongData, data);
@@ -186,7 +186,7 @@ MusicManager::SingSongs MusicManager::SearchSingSongs(Gender gender) {
   return Where(mSingSongs, [&](SingSongData& song) { return song.IsOpen() && song.Gender() == gender; });
 }
 
-// One list per account. The shared one of earlier versions goes to the first that loads it.
+// Loads the account's list. The first account to load one takes over the shared list of earlier versions.
 void MusicManager::LoadSungSongs() {
   constexpr std::size_t kChecksum = 4;
   const int self = RoleManager::Instance().UID();

@@ -12,15 +12,15 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   using DanceSongs = std::vector<std::shared_ptr<DanceSongData>>;
   using SingSongs = std::vector<std::shared_ptr<SingSongData>>;
   static inline std::string FOLDER = "music/", SUFFIX = ".mp3";
-  static constexpr int kHardestForNewcomers = 5;  // level of a song in their channels
+  static constexpr int kHardestForNewcomers = 5;  // highest song level in newcomers' channels
 
   MusicManager();
   void InitDatas();
-  Held<SongData> GetSongData(std::uint32_t id);  // karaoke songs first
+  Held<SongData> GetSongData(std::uint32_t id);  // looks among karaoke songs first
   int GetMusicIdByTypeAndSongName(Qm::MEDIA_TYPE type, std::string songName);
   static std::shared_ptr<AudioMixer> Mixer();
 
-  // Dancing
+  // Dance songs
   void AddDanceSongData(std::shared_ptr<DanceSongData> data);
   void AddDanceSongDataOffline(std::shared_ptr<DanceSongData> data);  // for the note tester
   Held<DanceSongData> GetDanceSongData(std::uint32_t id);
@@ -34,7 +34,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   int RandDanceSong(Qm::GAMEMODE mode, int diff);
   Held<DanceSongData> CurrentDanceSong;  // for scripts
 
-  // Singing
+  // Karaoke songs
   void AddSongData(std::shared_ptr<SingSongData> data);
   Held<SingSongData> GetSingSongData(std::uint32_t id);
   const SingSongs& AllSingSongs() const { return mSingSongs; }

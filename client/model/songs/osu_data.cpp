@@ -15,7 +15,7 @@ namespace {
 using namespace ChartText;
 
 constexpr int kSlider = 2, kSpinner = 8;  // flags of a hit object's type
-constexpr double kPixelsPerBeat = 100;    // slider pixels, before its multiplier
+constexpr double kPixelsPerBeat = 100;    // slider pixels at multiplier 1
 
 // The parts of a line.
 struct Fields {
@@ -49,7 +49,7 @@ int Rounded(double lines) {
   return static_cast<int>(lines + 0.5);
 }
 
-// "B|10:20|30:40|50:60": every second point after the curve's letter.
+// Returns every second point of "B|10:20|30:40|50:60", which begins with the curve's letter.
 std::vector<Vector2> PathOf(std::string_view curve) {
   auto points = Split(curve, '|');
   std::vector<Vector2> path;

@@ -7,7 +7,7 @@
 
 class BmsData;
 
-ENUM(BpmLevel, Easy = 0, Normal = 80, Hard = 120);  // the tempo above which each begins
+ENUM(BpmLevel, Easy = 0, Normal = 80, Hard = 120);  // tempo above which each level begins
 ENUM(BpmCoefficient, Easy = 1, Normal, Hard);
 
 // A karaoke song in the catalogue.

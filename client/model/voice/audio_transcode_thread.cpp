@@ -9,7 +9,7 @@ METHODS(AudioTranscodeThread, AppendData, Close, Log);
 
 namespace {
 constexpr std::int64_t kLargestBatch = AudioTool::msMaxBufferLength;
-constexpr std::int64_t kLatest = 64 * 1024;  // some eight seconds of voice
+constexpr std::int64_t kLatest = 64 * 1024;  // bytes that a chunk may be late: some eight seconds
 constexpr int kBytesPerSample = 2;
 }  // namespace
 
@@ -107,7 +107,7 @@ void AudioTranscodeThread::Encode(Batch& batch, bool isClosing) {
     batch.begin = mFailBuffer.begin;
     mFailBuffer.bytes.clear();
   }
-  if (const auto excess = std::ssize(batch.bytes) - kLargestBatch; excess > 0) {  // or it would always fail
+  if (const auto excess = std::ssize(batch.bytes) - kLargestBatch; excess > 0) {  // else every try would fail
     const auto samples = (excess + kBytesPerSample - 1) / kBytesPerSample;
     batch.bytes.erase(0, static_cast<std::size_t>(samples * kBytesPerSample));
     batch.begin += static_cast<int>(samples);

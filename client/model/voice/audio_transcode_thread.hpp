@@ -11,7 +11,7 @@
 // thread, so they must not be scripts.
 class AudioTranscodeThread : public Object {
  public:
-  // The bytes and their number, their position in the output, and the samples that they cover.
+  // Called with the bytes and their number, their position in the output, and the samples that they cover.
   using TranscodeCallBack = Callback<void(const Bytes&, int length, int pos, int begin, int end)>;
   using TranscodeFinishCallBack = Callback<void()>;
 
@@ -51,7 +51,7 @@ class AudioTranscodeThread : public Object {
   int mCurWaiteDataTimes = 0;
   bool mExit = true, isWoken = false;
 
-  Batch mFailBuffer;  // this and the following: worker only
+  Batch mFailBuffer;  // this and the next members: only the worker uses them
   Bytes mEncodeBuff;
   std::int64_t mTransformSize = 0;
   TranscodeCallBack mEncodeCallBack;

@@ -14,7 +14,7 @@ namespace {
 constexpr int kClipSamples = MicRecord::RECORD_TIME * AudioTool::kRate, kReadsInABlock = 2;
 constexpr float kLoudnessScale = 0.03f;
 constexpr double kLongestGap = 600;  // seconds; longer than any song
-constexpr double kPatience = 2;      // seconds
+constexpr double kPatience = 2;      // seconds without samples until the device counts as lost
 }  // namespace
 
 Maybe<MicRecord> MicRecord::Init() {
@@ -48,7 +48,7 @@ bool MicRecord::StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, 
   return true;
 }
 
-// A device plugged in again may have a new name.
+// Lists the devices anew, since one that was plugged in again may have a new name.
 bool MicRecord::OpenDevice() {
   mAudioSource->Stop();
   mAudioSource->clip = nullptr;

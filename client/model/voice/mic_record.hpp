@@ -14,7 +14,7 @@ class MicRecord : public LuaBehaviour {
   static constexpr float msOnceTime = 1.0f / 15, msRescaleFactor = 32767;
   static constexpr int RECORD_TIME = 2;  // seconds that the device's clip holds
 
-  static inline VoidCallBack whenLost;  // device lost while recording
+  static inline VoidCallBack whenLost;  // called when the device is lost while recording
 
   static Maybe<MicRecord> Init();  // on an object of its own that outlasts scenes; none without a device
 
@@ -40,7 +40,7 @@ class MicRecord : public LuaBehaviour {
   Routine CheckIfBegin();
   bool OpenDevice();
   void ReopenDevice();
-  void Skip(double seconds);  // missing seconds; negative if the device began with older samples
+  void Skip(double seconds);  // skips missing seconds; negative if the device began with older samples
   void EncodeCallBack(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void EncodeFinishCallBack();
 
@@ -53,7 +53,7 @@ class MicRecord : public LuaBehaviour {
   double missing = 0;        // seconds without samples since the last skip
   ClockDrift lost;           // the part of `missing` that is lost: the device stuttered
   double mPatienceEnds = 0;  // without samples until then, the device is lost
-  bool wasAway = false;      // since the last read
+  bool wasAway = false;      // paused, or device reopened, since the last read
   bool isLost = false;
   VoidCallBack mOnMicStart;
   OnFloatChange mOnGetVolume;

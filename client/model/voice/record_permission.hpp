@@ -21,7 +21,7 @@ class RecordPermission : public Singleton<RecordPermission>, public Ears {
   static void TellRefused();
 
   AuthType _authType = AuthType::UNKnown;
-  bool focus = true, _mutex = false;  // the latter: a test runs
+  bool focus = true, _mutex = false;  // `_mutex`: a test runs
 
  private:
   Routine RecordBegin(MethodCallback1 meth);

@@ -105,7 +105,7 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
     return ItemDataManager::Instance().GetItem(id)->Type == static_cast<int>(BIGTYPE::BIGTYPE_AVPET) &&
            !PetManager::Instance().petExist(id);
   });
-  std::vector<int> worn;  // tried on by the avatar: keep on
+  std::vector<int> worn;  // tried on by the avatar, to be kept on
   std::ranges::copy_if(ids, std::back_inserter(worn), [](int id) { return Cart().SavedHasItem(id); });
   Wear(worn);
   EmptyCart();

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kFunctionItem = 1, kCoupon = 304;
 
-// Moves a quantity along with its line, so that the reopened cart shows the same.
+// Moves a quantity along with its line, so that the reopened cart shows it again.
 void MoveQuantity(int from, int to, unsigned count) {
   auto& quantities = ShopDataManager::Instance().SelectShopItemNums;
   if (quantities.erase(from)) quantities[to] = count;
@@ -31,7 +31,7 @@ void CheckoutWindow::OnSelectCutoffCart() { SCRIPTED(CheckoutWindow, OnSelectCut
 void CheckoutWindow::OnPay() { SCRIPTED(CheckoutWindow, OnPay); }
 void CheckoutWindow::Wear(std::vector<int> itemIds) { SCRIPTED(CheckoutWindow, Wear, itemIds); }
 
-// Lines
+// Lines of the cart
 
 std::vector<Ref<CartItem>> CheckoutWindow::AddLines(std::vector<int> itemIds) {
   SCRIPTED(CheckoutWindow, AddLines, itemIds);

@@ -36,7 +36,7 @@ bool Suits(int itemId, const FriendInfo& receiver) {  // if not, shows a box
 
 }  // namespace
 
-// Giving
+// Giving a present
 
 void GiftGiving::OnInit() {
   SCRIPTED(GiftGiving, OnInit);
@@ -123,12 +123,12 @@ void GiftGiving::OnClickCloseGiftGivingUI() {
   UIManager::CloseWindow(Name(), true);
 }
 
-// Asking
+// Asking for a gift
 
 void AskForGift::OnInit() {
   SCRIPTED(AskForGift, OnInit);
   Listen<CS_PacketItemShopTakeRes>({this, &AskForGift::onAskForGiftRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // safe: a friend keeps one request at most
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // repeats a lost request: a friend keeps one at most
     if (news.Get<bool>(1, false) && awaited.End() && awaited.Begin()) Client::Channel().Send(asked);
   });
 }

@@ -33,7 +33,7 @@ class FriendChoiceWindow : public UIWindow {
   std::vector<Ref<Node>> cells;
 };
 
-// Opened with [0, the cart's selection] or [1, an offer of the sale].
+// Sends a gift to a friend. Opened with [0, the cart's selection] or [1, id of a sale's offer].
 class GiftGiving : public FriendChoiceWindow {
  public:
   static constexpr int kCart = 0, kOffer = 1;
@@ -56,7 +56,7 @@ class GiftGiving : public FriendChoiceWindow {
   Payment payment;  // the cart's payment
 };
 
-// Opened with [the cart's selection].
+// Asks a friend to buy the cart's items. Opened with [the cart's selection].
 class AskForGift : public FriendChoiceWindow {
  public:
   int m_iChooseFriendID = kNobody;

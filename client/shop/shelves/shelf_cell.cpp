@@ -64,7 +64,7 @@ void ShelfCell::Shine(bool on) {
 void ShelfCell::Choose(const MethodCallback2& onSelect) {
   const auto item = _ItemData;
   if (!item) return;
-  SecondTaps::Ignore();  // a double tap must not take it off
+  SecondTaps::Ignore();  // a double tap must not take the item off
   if (!IsOneOf(*item, {BIGTYPE_AVATAR, BIGTYPE_PET, BIGTYPE_ALL, BIGTYPE_QICHONG, BIGTYPE_AVPET,
                        BIGTYPE_BABY_AVATAR}) &&
       item->SubType != kWithoutTip && item->SubType != kSkin)

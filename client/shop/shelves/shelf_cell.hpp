@@ -26,7 +26,7 @@ class ShelfCell : public LuaBehaviour, public Ears {
   virtual void OnRefreshSelect(Args obj);
 
  protected:
-  void Choose(const MethodCallback2& onSelect);  // called after a tap
+  void Choose(const MethodCallback2& onSelect);  // selects the item after a tap
 };
 
 // "x3", "For 7 days", "Forever". `piecesText` is the text for counts.

@@ -209,7 +209,7 @@ void ShopNormal::OnFinish() {
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(cell->itemName->IsVisible());
 }
 
-void ShopNormal::StopShining() {  // effects ignore clipping
+void ShopNormal::StopShining() {  // effects ignore clipping, so they stop while the list scrolls
   for (auto& item : loopSrollView->itemsList)
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(false);
 }

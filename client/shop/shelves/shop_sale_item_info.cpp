@@ -55,7 +55,7 @@ void ShopSaleItemInfo::OnZhekouItemsRes(const Bytes& ms) {
     SetData(offer, _OnSelect);
 }
 
-// Showing
+// Showing an offer
 
 void ShopSaleItemInfo::SetData(std::shared_ptr<ZhekouShopItem> data, MethodCallback2 selectItem) {
   SCRIPTED(ShopSaleItemInfo, SetData, data, selectItem);

@@ -33,5 +33,5 @@ class ShopSaleItemInfo : public ShelfCell {
   void EnableButtons(bool on);
   void OnConfirmed(bool yes);
   std::optional<std::uint32_t> shownSecond;
-  int askedAbout = 0;  // the cell may show another offer when confirmed
+  int askedAbout = 0;  // id of the offer in the question; the cell may show another when answered
 };

@@ -20,7 +20,7 @@ class ShopWindow : public UIWindow {
   Ref<Toggle> _toggleShopNormal, _toggleShopBoutique, _toggleShopSale;
   Ref<Node> _FlyPanel;  // the cart, where cells fly to
   Held<Item> _PutOnFineItem;
-  ::Gender _Gender = ::Gender::None;  // shown
+  ::Gender _Gender = ::Gender::None;  // gender of the shown items
   int shopItemIdx = 1, times = 0;
 
   // Implemented in Lua
@@ -49,7 +49,7 @@ class ShopWindow : public UIWindow {
   void OnZhekouBuyRes(const Bytes& ms);
   void OnZhekouUpdateRes(const Bytes& ms);
 
-  void ListenToShops();  // answers of the sale; cart and bag changes call OnRefresh
+  void ListenToShops();  // listens to the sale's answers; cart and bag changes call OnRefresh
 
  private:
   void OnOfferAnswer(const Bytes& ms);

@@ -191,7 +191,7 @@ void DrawnShopWindow::OnMysteryShopRefresh(const Bytes& ms) {
   RequestMysteryShopInfo();
   AliCollection::consumeCoins(Helper::GetLanguage(reports.refresh), Helper::GetLanguage(reports.coins),
                               kReportedRefreshCost);
-  if (answer->nextgcash) SetRefreshCost(answer->nextgcash);  // otherwise it comes with the offers
+  if (answer->nextgcash) SetRefreshCost(answer->nextgcash);  // otherwise the cost comes with the offers
 }
 
 // The mystery shop

@@ -57,6 +57,6 @@ class FriendShipRank : public ChildWindow {
 
  private:
   Ref<UIScrollViewLoop> loop;
-  std::map<Node*, int> players;  // by row: the list renames its rows
+  std::map<Node*, int> players;  // player number of each row, as the list renames its rows
   Ref<Node> original;
 };

@@ -109,7 +109,7 @@ void FriendShipWindow::OnGotFriendShipQuestInfoRes(const Bytes& stream) {
   rankLst = info->friendinfo;
   isKnown = true;
   if (!tasks) return;
-  onPerDaySel();  // only the open tab fills
+  onPerDaySel();  // each returns unless its tab is open
   onGiftSel();
   onRankSel();
 }

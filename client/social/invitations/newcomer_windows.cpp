@@ -65,7 +65,7 @@ void ListNaiveBoyWindow::OnOpen(Args pars) {
   AskWhileOpen::Now(Root, {this, &ListNaiveBoyWindow::setMsg});
 }
 
-// The dot stays while a reward waits.
+// Keeps the red dot while a reward waits.
 void ListNaiveBoyWindow::OnClose() {
   SCRIPTED(ListNaiveBoyWindow, OnClose);
   UIWindow::OnClose();

@@ -102,7 +102,7 @@ void Email::InitUI() {
   SCRIPTED(Email, InitUI);
   GetChild(kNoMail)->SetActive(false);
   OnTap("Container/TopLeft/btnClose", {this, &Email::OnClickCloseEmail});
-  // The names are swapped, but Lua uses them.
+  // The handlers' names are swapped, but Lua uses them.
   OnTap(TabPath(kSystemTab), {this, &Email::OnShowPlayerEmail});
   OnTap(TabPath(kPlayerTab), {this, &Email::OnShowSysEmail});
   for (int tab : {kSystemTab, kPlayerTab})

@@ -17,7 +17,7 @@ class Email : public UIWindow {
 
   void InitUI();
   void OnShowPlayerEmail(Node* go);  // shows system letters, despite its name
-  void OnShowSysEmail(Node* go);     // players' letters
+  void OnShowSysEmail(Node* go);     // shows players' letters
   void OnClickCloseEmail(Node* go);
   void OnClickReadEmail(Node* go);
   void OnClioseEmail(bool b);
@@ -33,5 +33,5 @@ class Email : public UIWindow {
   void SaveReadingPlace();
   std::optional<ReadingPlace> readingPlace;  // restored with the next list
   bool isKnown = false;                      // letters received since opening
-  bool opensNewLetters = false;              // no tab was requested
+  bool opensNewLetters = false;              // opens the tab with new letters, if no tab was requested
 };

@@ -1,4 +1,4 @@
-// How to gain charm.
+// Explains how to gain charm.
 #include "client/ui/ui_manager.hpp"
 
 class CharmTipsWindow : public UIWindow {

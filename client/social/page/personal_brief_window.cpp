@@ -84,7 +84,7 @@ void PersonalBriefWindow::setAttentionType() {
   _unattentionButton->node->SetActive(mayFollow && relations.IsFriend(_sn));
 }
 
-// Does not wait for the answer.
+// Shows the change without waiting for the answer.
 void PersonalBriefWindow::ShowFollowed(bool followed) {
   _attentionButton->node->SetActive(!followed);
   _unattentionButton->node->SetActive(followed);

@@ -150,7 +150,7 @@ void PersonalGift::UpdateGifts() {
       mGiftList1.push_back(AddCopy(*mGiftItem1, *mGrid1));
     mGrid1->Reposition();
   }
-  if (!wasShown) mScrollView->ResetPosition();  // else keep it: new ones come last
+  if (!wasShown) mScrollView->ResetPosition();  // else keeps it, as new presents come last
 }
 
 void PersonalGift::onBtnGiftLogClicked() {

@@ -45,7 +45,7 @@ class PersonalGift : public ChildWindow {
   virtual std::vector<GiftDef> Gifts() const;
   virtual bool HasLoaded() const { return !isMine || hasCome; }
   virtual std::unique_ptr<GiftItem> MakeItem(Node* root) const { return std::make_unique<GiftItem>(root); }
-  bool hasCome = false;  // the own log
+  bool hasCome = false;  // the player's own log has arrived
   std::vector<std::unique_ptr<GiftItem>> mGiftList;
   std::vector<Ref<Node>> mGiftList1;
   std::vector<GiftDef> mminegifts, shown;

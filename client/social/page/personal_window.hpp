@@ -19,7 +19,7 @@ class PersonalWindow : public UIWindow {
   Held<RoleData> m_Data;
 };
 
-// On the page's template.
+// The page's return button, on its template.
 class PersonalInformation : public LuaBehaviour {
  public:
   void Wake() override;
