@@ -5,6 +5,6 @@
 class ChatSender : public Object {
  public:
   static void Send(ChatChannel channel, int partner, std::string content, int type);
-  static bool IsMemberOf(ChatChannel channel);                  // false without such a room or guild
-  static std::string WhyNot(ChatChannel channel, int partner);  // text for the player; empty if allowed
+  static bool IsMemberOf(ChatChannel channel);                  // false outside rooms, or without a guild
+  static std::string WhyNot(ChatChannel channel, int partner);  // why sending is refused; empty if allowed
 };

@@ -13,7 +13,7 @@ FIELDS(WawaJiStick, distance, touchedSpot, Stick, mCenter);
 
 namespace {
 
-// 0 for other objects.
+// Returns a toy's item code; 0 for other objects.
 int ToyOf(const Component* collider) {
   return collider && collider->node->tag == "wawa" ? std::atoi(collider->node->name.c_str()) : 0;
 }

@@ -32,7 +32,7 @@ class WaWaJiRankWindow : public UIWindow {
   Ref<Toggle> togWeek, togAll;
   Ref<UIScrollViewLoop> loopSV;
   Ref<Node> rankItemPfb;
-  RANK_TYPE curRankType{}, preRankType{};  // chosen; requested
+  RANK_TYPE curRankType{}, preRankType{};  // selected; requested last
   std::vector<std::shared_ptr<PacketRankInfo>> rankLst;
   int myRank = 0;
 
@@ -125,7 +125,7 @@ class WaWaPreviewWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void InitElement();
   void FillWaWaPreview();
-  void OnClickItem(Node* go);  // for Lua; the cell is named by its badge
+  void OnClickItem(Node* go);  // for Lua; the cell's name is its badge's id
   void OnCloseClick();
 
  private:

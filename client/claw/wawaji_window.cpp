@@ -109,7 +109,7 @@ void WaWaJiWindow::RequestWaWaJiInfo() {
   Client::Send<CS_PacketClawToyInfoReq>();
 }
 
-// Waits for a running round, as new toys drop in.
+// Waits for the end of a running round, since new toys drop in.
 void WaWaJiWindow::Refresh() {
   isStale = isAnimPlaying || isResetStart;
   if (!isStale) RequestWaWaJiInfo();

@@ -57,7 +57,7 @@ class WaWaJiWindow : public UIWindow {
   float CameraOriClipOfFar = 0, CameraOriFOV = 0;
   Vector3 zhuaziOriPos{0}, ZhuaZiTargetPos{0};  // the claw at rest, over the chute; where it rises to
   float ZhuaZiSpeed = 0.005f,
-        MoveSpeed = 0.1f;  // a step of the claw; degrees of orbit for a unit of the layout
+        MoveSpeed = 0.1f;  // the claw's step; degrees of orbit for a unit of the layout
   float maxX = 0, minX = -0.45f, maxZ = 0.04f, minZ = -0.5f;
 
   Ref<Camera> CameraGo;

@@ -5,8 +5,8 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/base/held.hpp"
 
-// Shows a couple that can be turned. Opened with its record, or that of the wedding hall; a number sets the
-// board's place. MH_RoleCamera sets another couple, or a throne to try.
+// Shows a couple that can be turned. Opened with its CoupleInfo, or the wedding hall's CoupleData; a number
+// sets the board's place. Events of MH_RoleCamera change the couple, or try a throne.
 class CoupleBoardWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -14,7 +14,7 @@ class CoupleBoardWindow : public UIWindow {
   void OnClose() override;
   void OnDrag(Value dir);
   void CoupleChange(Args pars);
-  void ShowBaozuo(Args pars);  // [throne, clip of sitting on it]
+  void ShowBaozuo(Args pars);  // [throne, clip for sitting on it]
   void ShowBabies();           // at most two
   void ClearBabies();
   void onCoupleInfoRes(const Bytes& ms);
@@ -24,11 +24,11 @@ class CoupleBoardWindow : public UIWindow {
   Held<Qm::CoupleInfo> m_Data;
   Ref<Role> m_Male, m_Female;
   std::vector<Ref<Component>> m_Babies;
-  int bottomCenter = 0;  // 1: further down and back
+  int bottomCenter = 0;  // 1: a little higher and nearer
 
  private:
   void ShowBothAvatars();
   void Play(const std::string& clip, float fade);
   int asked = 0;      // awaited couple's id
-  int babyCalls = 0;  // ignores babies of earlier calls
+  int babyCalls = 0;  // number of the last ShowBabies: earlier calls end
 };

@@ -10,7 +10,7 @@ using namespace Qm;
 
 namespace {
 
-// Sends all three fields, with flags for unchanged ones.
+// Sends the couple's name, motto and ring, with flags for the unchanged ones.
 void RequestChange(const std::function<void(CS_PacketCoupleModifyReq&)>& change) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
@@ -47,7 +47,7 @@ CoupleEdits::CoupleEdits() {
   });
   Listen<CS_PacketCoupleInfoRes>({this, &CoupleEdits::ConfirmOrResend});
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) { hasReconnected |= news.Get<bool>(1, false); });
-  Listen(MH_RESET, MA_RESET, [this](Args) { hasReconnected = true; });  // signing in again
+  Listen(MH_RESET, MA_RESET, [this](Args) { hasReconnected = true; });  // the player has signed in again
 }
 
 void CoupleEdits::SendMotto(InputField& written) {

@@ -18,6 +18,6 @@ class CoupleEdits : public Singleton<CoupleEdits>, public Ears {
   void ConfirmOrResend(const Bytes& record);
   std::pair<int, int> writtenBy;    // player id, couple id
   std::vector<std::string> drafts;  // texts the server may have, latest last; cleared when accepted
-  std::int64_t latest = 0;          // number of the last request
-  bool hasReconnected = false, isRefused = false;  // since the last send
+  std::int64_t latest = 0;          // number of the last motto request
+  bool hasReconnected = false, isRefused = false;  // since the last motto was sent
 };

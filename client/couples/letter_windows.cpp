@@ -182,7 +182,7 @@ void RecvConfessionWindow::onReplyRes(const Bytes& ms) {
   LoversTreeMgr::Ins().OpenLoveTreeWithCoupleChange();
 }
 
-// The list
+// The list of letters
 
 void MyRecvLoveLetter::ElementLoveLetter::setObject(Node* o) {
   SCRIPTED(MyRecvLoveLetter::ElementLoveLetter, setObject, o);

@@ -1,4 +1,4 @@
-// The closest couples. The selected one is shown beside the list.
+// The ranking of the closest couples. The selected one is shown beside the list.
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/protocol/messages/couples.hpp"
@@ -36,7 +36,7 @@ class LoversTreeRank : public UIWindow {
   void onRankingRes(const Bytes& ms);
   void OnCoupleInfoRes(const Bytes& ms);
 
-  // Row and position to return to on the next opening
+  // Row and scroll position to return to on the next opening.
   static inline bool holdpos = false;
   static inline TableView::Progress curPos;
   static inline int curselect = 0;
@@ -45,7 +45,7 @@ class LoversTreeRank : public UIWindow {
  private:
   std::unique_ptr<TableView::TableScrollView<Element>> tableScrollView;
   std::map<int, LoversTreeMgr::Couple> _dic;
-  int _preid = -1;  // last requested couple
+  int _preid = -1;  // couple selected last
 };
 CLASS(LoversTreeRank, UIWindow);
 FIELDS(LoversTreeRank, holdpos, curPos, curselect, _curcoupleid);
@@ -65,7 +65,7 @@ void RaiseTreeEvent(UITag tag) {
 
 }  // namespace
 
-// A row
+// A row of the ranking
 
 void LoversTreeRank::Element::setObject(Node* o) {
   SCRIPTED(LoversTreeRank::Element, setObject, o);
@@ -116,7 +116,7 @@ void LoversTreeRank::Element::OnBgClick() {
   extParam.Get<elementClick>(0)(slot);
 }
 
-// The window
+// The ranking's window
 
 void LoversTreeRank::OnInit() {
   SCRIPTED(LoversTreeRank, OnInit);
@@ -140,7 +140,7 @@ void LoversTreeRank::OnOpen(Args pars) {
     _preid = -1;
     LoversTreeMgr::Ins().SendCoupleRankListReq(Ranking().empty());
     SetUI();
-    GetChild(kView + "/Container/no")->SetActive(false);  // list not received yet
+    GetChild(kView + "/Container/no")->SetActive(false);  // the list has not arrived yet
   });
 }
 
@@ -161,7 +161,7 @@ void LoversTreeRank::SetUI() {
   if (!tableScrollView) return;
   auto closeness = [](auto& line) { return std::pair(line->closelevel, line->closelexp); };
   std::ranges::stable_sort(Ranking(), std::greater(), closeness);
-  const auto place = curPos;  // selecting a row overwrites it
+  const auto place = curPos;  // selecting a row overwrites `curPos`
   const int row = holdpos ? curselect : 0;
   tableScrollView->setData(static_cast<int>(Ranking().size()),
                            {elementClick(this, &LoversTreeRank::onElementClick)});

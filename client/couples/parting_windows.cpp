@@ -1,4 +1,4 @@
-// The two ways to separate, and the letter for the forced one.
+// The windows to separate by agreement or by force, and the letter for a forced separation.
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/platform/ali_collection.hpp"
@@ -60,7 +60,7 @@ void SeparateWindow::OnOpen(Args pars) {
 
 void SeparateWindow::OnAgreementSeparate() {
   SCRIPTED(SeparateWindow, OnAgreementSeparate);
-  SecondTaps::Ignore();  // the partner would be asked twice
+  SecondTaps::Ignore();  // a double tap would ask the partner twice
   Client::Send<CS_PacketCoupleSeprateReq>();
 }
 

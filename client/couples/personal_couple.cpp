@@ -54,8 +54,8 @@ class PersonalCouple : public ChildWindow {
                    int level, int icon, const std::string& url, const std::string& md5);
   void ShowCloseness();
   void ShowBoard();
-  int lookedFor = 0;       // requested player
-  std::string shownWords;  // before the player's edits
+  int lookedFor = 0;       // player whose page was requested
+  std::string shownWords;  // motto before the player's edits
 };
 CLASS(PersonalCouple, ChildWindow);
 CONSTRUCTOR(PersonalCouple, Node*);
@@ -262,7 +262,7 @@ void PersonalCouple::OnCoupleChange(Args pars) {
   if (!isMine || !m_CoupleInfo || (tag != UITag::Modify && tag != UITag::ALL)) return;
   if (!LoversTreeMgr::Ins().coupleInfo) {
     m_CoupleInfo = nullptr;
-    shownWords = m_InputCoupleManifesto->Value();  // do not show it for the next couple
+    shownWords = m_InputCoupleManifesto->Value();  // so the next couple's motto replaces it
     ShowPlayer();
   }
   SetUI();
@@ -301,7 +301,7 @@ void PersonalCouple::OnClickLookCoupleInfo() {
   Client::Send<CS_PacketUserinfoDetailReq>([&](auto& request) { request.targetsn = m_PartnerId; });
 }
 
-// Answers may be to other windows.
+// The answer may be to another window's request.
 void PersonalCouple::onUserInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalCouple, onUserInfoRes, stream);
   if (!lookedFor) return;

@@ -10,7 +10,7 @@
 
 using namespace Qm;
 
-// Stays open until the server accepts. Opened with [ring].
+// The form for a proposal; stays open until the server accepts. Opened with [ring].
 class CoupleProposeWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -33,7 +33,7 @@ class CoupleProposeWindow : public UIWindow {
 CLASS(CoupleProposeWindow, UIWindow);
 FIELDS(CoupleProposeWindow, _ringId);
 
-// Base for both sides of a proposal with fireworks: names and ring. Closes if they separate.
+// Base for both sides of a proposal with fireworks: names and ring. Closes if the couple separates.
 class ProposalBoard : public UIWindow {
  public:
   void OnInit() override;
@@ -56,7 +56,7 @@ class ProposalBoard : public UIWindow {
 CLASS(ProposalBoard, UIWindow);
 FIELDS(ProposalBoard, _ringId, name1Lab, name2Lab, countLab, blessLab, itemTex, diamondGO, goldGO);
 
-// Opened with [ring], or briefly with [ring, name, name] for others.
+// The proposer's board. Opened with [ring]; others see it briefly, opened with [ring, name, name].
 class CoupleProposeWaitingWindow : public ProposalBoard {
  public:
   void OnOpen(Args pars) override;
@@ -70,7 +70,7 @@ class CoupleProposeWaitingWindow : public ProposalBoard {
 CLASS(CoupleProposeWaitingWindow, ProposalBoard);
 FIELDS(CoupleProposeWaitingWindow, failGO, boardGO, bgGO, name1FailLab, name2FailLab);
 
-// Opened with the ring.
+// The partner's board, to accept or refuse. Opened with the ring.
 class CoupleProposeSelectWindow : public ProposalBoard {
  public:
   void OnOpen(Args pars) override;
@@ -153,7 +153,7 @@ void CoupleProposeWindow::onOKClick() {
   ClientMsgDispatcher::Instance().Dispatch(MH_LoversTree, MA_CoupleChange, {UITag::Ring});
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple || couple->appmarriagesn != RoleManager::Instance().UID())
-    OpenCourtingPanel();  // partner proposed
+    OpenCourtingPanel();  // the partner has proposed
 }
 
 void CoupleProposeWindow::onOK2Click() {

@@ -15,9 +15,9 @@
 
 using namespace Qm;
 
-ENUM(RingClick, Buy, Use, Ring);  // Ring: tries it on
+ENUM(RingClick, Buy, Use, Ring);  // Ring: a tap on its picture, to try it on
 
-// Shown beside the couple, to try rings on. Opened with nothing to propose, with 1 to change rings.
+// Shown beside the couple, to try rings on. Opened with 1 to change rings, or without parameters to propose.
 class CoupleChangeRingWindow : public UIWindow {
  public:
   using ClickType = RingClick;
@@ -86,7 +86,7 @@ bool IsMarried(const CoupleInfo& couple) {
 
 }  // namespace
 
-// A row
+// A row in the list of rings
 
 void CoupleChangeRingWindow::Element::setObject(Node* o) {
   SCRIPTED(CoupleChangeRingWindow::Element, setObject, o);
@@ -139,7 +139,7 @@ void CoupleChangeRingWindow::Element::update() {
       ->SetSprite(offer->CostType == CostType::Diamond ? "gem" : "coin");
 }
 
-// The window
+// The window of rings
 
 void CoupleChangeRingWindow::OnInit() {
   SCRIPTED(CoupleChangeRingWindow, OnInit);

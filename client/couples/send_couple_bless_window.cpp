@@ -24,7 +24,7 @@ FIELDS(SendCoupleBlessWindow, _coupleid, _cost);
 void SendCoupleBlessWindow::OnInit() {
   SCRIPTED(SendCoupleBlessWindow, OnInit);
   UIWindow::OnInit();
-  Listen<CS_PacketBlessRes>([this](const Bytes& stream) {  // the manager shows errors
+  Listen<CS_PacketBlessRes>([this](const Bytes& stream) {  // LoversTreeMgr shows errors
     if (isSent && Message::Read<CS_PacketBlessRes>(stream)->res == ret_error_code{}) onNOClick();
   });
 }

@@ -2,7 +2,7 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/protocol/records/items.hpp"
 
-// One win, as a line.
+// A winner's line in the marquee.
 class LotteryHorseLampMsg : public Object {
  public:
   explicit LotteryHorseLampMsg(std::shared_ptr<Qm::LotteryLog> log);

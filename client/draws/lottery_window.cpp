@@ -126,7 +126,7 @@ void LotteryWindow::HandleAnswer(const Bytes& ms) {
   if (!isMadeUp) return OnLotteryRes(ms);
   OnRePosEffect({});
   TopUI::Instance().ShowTip(Helper::GetLanguage("lottery_in_bag"), 2);
-  hasLostAnswer = true;  // look it up in the winners
+  hasLostAnswer = true;  // look for the prize among the winners
   RequestLotteryInfo();
 }
 

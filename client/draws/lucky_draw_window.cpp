@@ -19,7 +19,7 @@ class LuckyDrawWindow : public UIWindow {
   void OnTabChange();
   void OnDragBar();             // draws once
   void OnClickOK();             // draws five times
-  bool CanPay(int spins);       // else shows a tip
+  bool CanPay(int spins);       // if not, tells the player
   void RequestSpin(int spins);  // implemented in Lua
   void BeginTurn();
   void OnSelectOne(Args pars);

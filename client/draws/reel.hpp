@@ -20,7 +20,7 @@ class LotteryRollBorad : public Object {
 
   Ref<Node> OriGo, m_CenterGo;
   std::vector<Ref<Node>> m_ShowGos;
-  float m_RollPos = 0, m_RollSpeed = 0;  // in entries; in units per second
+  float m_RollPos = 0, m_RollSpeed = 0;  // position in entries; speed in units per second
   float m_SlowDownSpeed = 20, m_MiniSpeed = 50;
   float m_CentY = 0, m_AnglePerIndex = 0, m_Radius = 0, m_DistancePerIndex = 0;
   MethodCallback3 m_SelectCallBack;

@@ -1,5 +1,5 @@
-// The guild's badges: one per kind, to unlock and improve, and one to display. Founders choose the first one
-// here.
+// The guild's badges: one per kind, to unlock and improve, and one to display. The founder of a guild chooses
+// its first badge here.
 #include "client/config/data_manager.hpp"
 #include "client/guilds/guild_cells.hpp"
 #include "client/model/guilds/guild_manager.hpp"

@@ -101,7 +101,7 @@ class GuildExpansionWindow : public UIWindow {
     SCRIPTED(GuildExpansionWindow, onGuildEnlargeRes, ms);
     if (!awaited) return Offer();  // bought in another window
     if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) {
-      SetAwaited(0);  // the manager has shown why
+      SetAwaited(0);  // GuildManager has shown why
       return Offer();
     }
     if (awaited > 1)
@@ -145,7 +145,7 @@ class GuildExpansionWindow : public UIWindow {
 CLASS(GuildExpansionWindow, UIWindow);
 FIELDS(GuildExpansionWindow, minValue, maxValue, number, expandCost);
 
-// A gift for the daily sign-in, and what unlocks it.
+// A gift for the daily sign-in, and the levels that unlock it.
 class GuildGiftReviewInfo : public ChildWindow {
  public:
   explicit GuildGiftReviewInfo(Node* root) : ChildWindow(root) {}

@@ -6,7 +6,7 @@
 
 class GuildEmblem : public Object {
  public:
-  static void Show(Image* image, int badge);  // hides it for an unknown badge
+  static void Show(Image* image, int badge);  // hides `image` for an unknown badge
 };
 
 // A guild in a list, with the buttons to apply and to withdraw.
@@ -14,7 +14,7 @@ class GuildInfo : public ChildWindow {
  public:
   explicit GuildInfo(Node* root);
   void SetData(std::shared_ptr<Qm::GuildLiteInfo> data, int rank);
-  void setActiveGO(bool isActive);  // selected
+  void setActiveGO(bool isActive);  // marks the row as selected
   void showApplyBtn(bool showApply);
   void onApplyButtonClicked();
   void onUnapplyButtonClicked();
@@ -27,7 +27,7 @@ class GuildMemberInfo : public ChildWindow {
  public:
   explicit GuildMemberInfo(Node* root) : ChildWindow(root) {}
   void SetData(std::shared_ptr<Qm::GuildMemberInfo> data);
-  void setActiveGO(bool isActive);  // online
+  void setActiveGO(bool isActive);  // shows the member as online
 
   Held<Qm::GuildMemberInfo> Data;
 };

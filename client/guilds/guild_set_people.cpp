@@ -227,7 +227,7 @@ void GuildSetWindow::OnBtnGuildApplicationInfoClicked(Node* row, InvitationUserI
 void GuildSetWindow::onGuildAcpRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildAcpRes, ms);
   auto answer = Message::Read<CS_PacketGuildAcpRes>(ms);
-  const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // joined another guild
+  const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // applicant joined a guild
   if (!Helper::CheckServerErrorCode(answer->res) && !isGone) return;
   GuildManager::Instance().removeCandidate(answer->targetsn);
   RefreshApplications();

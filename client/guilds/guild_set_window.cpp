@@ -46,7 +46,7 @@ void GuildSetWindow::OnInit() {
   Listen<CS_PacketGuildNotcieRes>({this, &GuildSetWindow::onGuildNotice});
   Listen(MH_Guild, MA_SetName, {this, &GuildSetWindow::setGuildName});
   Listen(MH_Guild, MA_SetIcon, {this, &GuildSetWindow::selectIcon});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // an answer was lost
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // resend: an answer was lost
     if (news.Get<bool>(1, false) && !(receiveOks[kApproval] && receiveOks[kNotice])) saveModify();
   });
 }
@@ -121,7 +121,7 @@ void GuildSetWindow::onBtnCloseClicked() {
 
 void GuildSetWindow::saveModify() {
   SCRIPTED(GuildSetWindow, saveModify);
-  receiveOks = {true, true};  // undone changes need no answer
+  receiveOks = {true, true};  // changes that were undone need no answer
   if (GuildManager::Instance().SelfGuildId) {
     const bool isOpen = joinExamineTog->Value();
     if (guildRightCfg->nochecked && isOpen == Guild().needacp) {
@@ -253,6 +253,6 @@ void GuildSetWindow::onBtnExpandGuildClicked() {
 
 void GuildSetWindow::onGuildEnlargeRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onGuildEnlargeRes, ms);
-  // The manager shows errors.
+  // GuildManager shows errors.
   if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res == ret_error_code{}) ShowMemberCount();
 }

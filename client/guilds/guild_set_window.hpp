@@ -66,7 +66,7 @@ class GuildSetWindow : public UIWindow {
   static inline float memberviewposy = 0, memberviewclipy = 0;
   static inline TableView::Progress applicationpos;
 
-  Held<Qm::GuildRight> guildRightCfg;  // of the player; updated with the guild
+  Held<Qm::GuildRight> guildRightCfg;  // the player's rights; updated with the guild
   Ref<InputField> guildInfoInput;
   Ref<Toggle> joinExamineTog;
   std::vector<Person> members;
@@ -87,11 +87,11 @@ class GuildSetWindow : public UIWindow {
   void ShowRedDot();
   void OpenMenu(Node* row, int usersn);
   void SaveScrollPositions();
-  void RefreshApplications();  // keeps the position
+  void RefreshApplications();  // keeps the scroll position
   void ListInvitableFriends();
 
   std::array<bool, kChanges> receiveOks{true, true};  // confirmed by the server, or unchanged
-  std::string shownNotice;                            // this and the next: values before the player's changes
+  std::string shownNotice;                            // before the player's changes, as isShownOpen
   bool isShownOpen = false;
   std::vector<Ref<Toggle>> togs;
   std::vector<Ref<Node>> panelGOs;
@@ -100,7 +100,7 @@ class GuildSetWindow : public UIWindow {
   std::map<Node*, std::unique_ptr<InvitationUserInfo>> applicationRows;
   Held<TableView::ScrollList> tableview;
   std::vector<std::shared_ptr<Qm::FriendInfo>> friends;
-  bool isKnown = false;  // the list has arrived
+  bool isKnown = false;  // the list of players has arrived
   GuildPeople::Invitations invitations;
 };
 

@@ -201,7 +201,7 @@ void GuildWindow::onGuildListRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildListRes, ms);
   auto guilds = Message::Read<CS_PacketGuildListRes>(ms)->guildinfo;
   Sort(guilds, [this](auto& one, auto& other) { return guildSort(one, other); });
-  std::map<int, int> seenAt;  // keeps positions; new ones follow
+  std::map<int, int> seenAt;  // keeps known guilds in place; new ones follow
   if (otherGuilds)
     for (auto& guild : *otherGuilds) seenAt.emplace(guild->guildid, static_cast<int>(seenAt.size()));
   std::ranges::stable_sort(guilds, {}, [&](auto& guild) {
@@ -329,7 +329,7 @@ void GuildWindow::onGuildAppRes(const Bytes& ms) {
     return refreshGuildInfoBtns();
   }
   TopUI::Instance().ShowTip(kHasApplied);
-  if (!wanted) return sendGuildMyAppListRequest();  // applied in the battle's ranking
+  if (!wanted) return sendGuildMyAppListRequest();  // the player applied in the battle's ranking
   if (HasApplied(wanted) || !otherGuilds) return;
   const auto found = std::ranges::find(*otherGuilds, wanted, &GuildLiteInfo::guildid);
   if (found != otherGuilds->end()) otherAppliedGuilds.push_back(*found);
@@ -340,7 +340,7 @@ void GuildWindow::onGuildCancelAppRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildCancelAppRes, ms);
   auto answer = Message::Read<CS_PacketGuildCancelMyAppListRes>(ms);
   sentApplied = nullptr;
-  if (!Helper::CheckServerErrorCode(answer->res)) return sendGuildMyAppListRequest();  // was decided
+  if (!Helper::CheckServerErrorCode(answer->res)) return sendGuildMyAppListRequest();  // guild has decided
   std::erase_if(otherAppliedGuilds, [&](auto& guild) { return guild->guildid == answer->guildid; });
   refreshGuildInfoBtns();
   if (GetChild(FullPath(kAppliedList))->IsActive()) showMyAppList();

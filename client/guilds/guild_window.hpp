@@ -15,7 +15,7 @@ class GuildWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnClose() override;
   void onBtnCloseClicked();
-  void checkPanel2Show();       // the own guild, or all
+  void checkPanel2Show();       // opens the tab of the own guild, or of all
   void CallBack111(Args pars);  // opens the tab of that number
   void OnBtnTopSelectClicked(Node* tab);
   void refreshWindow(Args pars);
@@ -112,7 +112,7 @@ class GuildWindow : public UIWindow {
   std::vector<std::unique_ptr<GuildInfo>> myAppliedGuildList;
   Held<TableView::ScrollList> guildscrollview;
   int chosenGuild = 0;
-  bool appliesWhenFound = false;        // true for the button; Return only searches
+  bool appliesWhenFound = false;        // true after a tap on the button; Return only searches
   Held<Qm::GuildLiteInfo> sentApplied;  // guild of the pending request
   std::map<Node*, std::unique_ptr<GuildMemberInfo>> memberRows;
   Held<TableView::ScrollList> memberscrollview;

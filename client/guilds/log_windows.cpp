@@ -112,7 +112,7 @@ class GuildLogWindow : public UIWindow {
  public:
   void OnInit() override {
     SCRIPTED(GuildLogWindow, OnInit);
-    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // the manager is updated by now
+    Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // GuildManager is updated by now
       if (!lines.empty()) showLogs();
     });
   }

@@ -16,7 +16,7 @@ using namespace Qm;
 // own request, and the window closes once the server has accepted all.
 class ModifyGuildWindow : public UIWindow {
  public:
-  // Costs a renaming charter, or its price without one.
+  // Asks for consent: a new name costs a renaming charter, or the price of one.
   static void AskToRename(std::string name, MethodCallback1 yes);
 
   void OnInit() override;
@@ -37,7 +37,7 @@ class ModifyGuildWindow : public UIWindow {
   // Values last sent. An empty name or notice is not pending.
   std::string sentGuildName, sentNotice;
   bool sentNeedAcp = false;
-  std::string oldName;  // before the player's change
+  std::string oldName;  // name before the player's change
 
  private:
   static std::string Info(const std::string& path) { return "Mask/Board/Information/" + path; }

@@ -266,7 +266,7 @@ void GuildWindow::onBtnAddFriendClicked(Value who) {
   SocialSystemMgr::Ins().SendAddFriendtReq(currentMember->usersn);
 }
 
-// The buttons below
+// The buttons of the guild's page
 
 void GuildWindow::onBtnSettingClicked() {
   SCRIPTED(GuildWindow, onBtnSettingClicked);
@@ -343,7 +343,7 @@ void GuildWindow::onGuildKickRes(const Bytes& ms) {
 void GuildWindow::onGuildAppointmentRes(const Bytes& ms) {
   SCRIPTED(GuildWindow, onGuildAppointmentRes, ms);
   auto answer = Message::Read<CS_PacketGuildAppointMentRes>(ms);
-  const bool isTold = UIManager::GetWindow("GuildSetWindow") != nullptr;  // the window above shows errors
+  const bool isTold = UIManager::GetWindow("GuildSetWindow") != nullptr;  // GuildSetWindow shows errors
   if (isTold ? answer->res != ret_error_code{} : !Helper::CheckServerErrorCode(answer->res)) return;
   if (!members) return;
   for (auto& member : *members) {

@@ -12,7 +12,7 @@
 
 namespace GuildPeople {
 
-// Online, without a guild, and with the required level.
+// Returns those who are online, without a guild, and have the required level.
 std::vector<std::shared_ptr<Qm::FriendInfo>> InvitableFriends();
 std::vector<std::shared_ptr<Qm::UserListInfo>> InvitablePlayers(const Bytes& userList);
 

@@ -47,7 +47,7 @@ class GuildApplicationWindow : public UIWindow {
   void onGuildAcpRes(const Bytes& ms) {
     SCRIPTED(GuildApplicationWindow, onGuildAcpRes, ms);
     auto answer = Message::Read<CS_PacketGuildAcpRes>(ms);
-    const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // joined another guild
+    const bool isGone = answer->res == ret_error_code::ERROR_GUILD_ACP_NO_APP;  // applicant joined a guild
     if (!Helper::CheckServerErrorCode(answer->res) && !isGone) return;
     GuildManager::Instance().removeCandidate(answer->targetsn);
     checkApplications();
@@ -76,10 +76,10 @@ class GuildInviteInfo : public ChildWindow {
   explicit GuildInviteInfo(Node* root) : ChildWindow(root) {
     GetChildComponent<Toggle>("tog_select")->SetChange({this, &GuildInviteInfo::OnSwitchToggle});
   }
-  enum Kind { kFriend, kPlayer };  // a FriendInfo, a UserListInfo
+  enum Kind { kFriend, kPlayer };  // `data` is a FriendInfo or a UserListInfo
   void SetData(int type, Value data, bool isChosen, OnSelectPlayer chosen) {
     SCRIPTED(GuildInviteInfo, SetData, type, data, isChosen, chosen);
-    _onSelect = nullptr;  // the row is reused
+    _onSelect = nullptr;  // else the reused row would call it
     GetChildComponent<Toggle>("tog_select")->SetValue(isChosen);
     Node* content = GetChild("Content");
     if (type == kFriend) {
@@ -208,7 +208,7 @@ class GuildInviteWindow : public UIWindow {
   std::vector<std::unique_ptr<GuildInviteInfo>> itemInfoList;
   std::vector<std::shared_ptr<FriendInfo>> friends;
   std::vector<std::shared_ptr<UserListInfo>> candidates;
-  bool isKnown = false;  // list received
+  bool isKnown = false;  // the list has arrived
   std::optional<GuildInviteInfo::Kind> listed;
   std::vector<int> selectedUsers;
   GuildPeople::Invitations invitations;

@@ -78,7 +78,7 @@ class PersonalFamily : public ChildWindow {
     SCRIPTED(PersonalFamily, ClickAddToFamily);
     constexpr int kLowest = 15, kTooLow = 181;
     if (RoleManager::Instance().SelfData()->Level < kLowest) return TopUI::Instance().ShowTip(kTooLow);
-    SecondTaps::Ignore();  // applied, or already a member
+    SecondTaps::Ignore();  // a second request would be refused
     Client::Send<CS_PacketGuildAppReq>([&](auto& request) { request.guildid = mData->GuildInfo->guildid; });
   }
 
@@ -86,7 +86,7 @@ class PersonalFamily : public ChildWindow {
   bool isMine = false, sendGuildInfoOnce = false;
 
  private:
-  bool isKnown = false;  // own guild state received
+  bool isKnown = false;  // the own guild's record has arrived
   struct Facts {
     int icon;
     std::string name, head;

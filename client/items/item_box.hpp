@@ -15,7 +15,7 @@ class ItemBox : public UIWindow {
   virtual void refreshLabels();
 
   Held<Item> item;
-  Held<ShopItem> shopItem;  // none: it has no price
+  Held<ShopItem> shopItem;  // none: the item has no price
   int currentNum = 1;
 
  protected:

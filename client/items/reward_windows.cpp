@@ -45,7 +45,7 @@ void ShowRewardWindow::InitUI() {
 void ShowRewardWindow::FillReward() {
   SCRIPTED(ShowRewardWindow, FillReward);
   IsFive ? FillFive() : FillSignal();
-  constexpr std::size_t kInView = 10;  // fit without scrolling
+  constexpr std::size_t kInView = 10;  // rewards that fit without scrolling
   if ((IsFive ? RewardIds.size() : RewardDic.size()) > kInView)
     GetChildComponent<ScrollView>("Mask/Sign/Right/Board/DragablePanel")->ResetPosition();
 }

@@ -28,7 +28,7 @@ class ShowRewardWindow : public UIWindow {
   std::vector<Ref<Node>> RewardGoList;
 };
 
-// Opened with [code of the item made from fragments]. Filled in Lua.
+// Shows an item made from fragments. Opened with [its code]. Filled in Lua.
 class FragmentSynthesisWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -41,7 +41,7 @@ class FragmentSynthesisWindow : public UIWindow {
   Held<Item> item;
 };
 
-// Opened with [the fragment's code]. Filled in Lua.
+// Shows a fragment. Opened with [its code]. Filled in Lua.
 class FragmentItemTipWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

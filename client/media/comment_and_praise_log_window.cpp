@@ -41,7 +41,7 @@ class CommentAndPraiseLogWindow : public MediaLogWindow {
   Ref<Node> btnOK, reViewRoot, praiseRoot, hotRoot;
   Ref<Toggle> CommentTog, PraiseTog, HotTog;
   Held<MEDIA_INFO> mediaInfo;
-  Held<Log> praiseScrollView, HotScrollView;  // while it is open
+  Held<Log> praiseScrollView, HotScrollView;  // none while the window is closed
 
  private:
   std::vector<Log*> Logs() override {

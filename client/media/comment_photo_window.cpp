@@ -32,7 +32,7 @@ FIELDS(CommentPhotoWindow, privateInput);
 
 void CommentPhotoWindow::OnInit() {
   SCRIPTED(CommentPhotoWindow, OnInit);
-  Comments::Instance();  // gets each answer first
+  Comments::Instance();  // must get each answer before this window
   Listen<CS_PacketEvaluateMediaRes>({this, &CommentPhotoWindow::OnSendCommentRes});
   Listen<CS_PacketMediaRecordRes>({this, &CommentPhotoWindow::OnGotMediaLogRes});
   Listen(MH_Chat, MA_Refresh, [this](Args) {  // disconnected: restores the unsent text
@@ -86,7 +86,7 @@ void CommentPhotoWindow::OnSendCommentRes(const Bytes& stream) {
   SCRIPTED(CommentPhotoWindow, OnSendCommentRes, stream);
   constexpr int kSent = 2315;
   auto answer = Message::Read<CS_PacketEvaluateMediaRes>(stream);
-  if (privateInput && answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) ShowDraft();  // shows refused text
+  if (privateInput && answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) ShowDraft();  // restores refused text
   if (!reViewScrollView || answer->res != ret_error_code::ERROR_NONE || answer->mediaid != mediaId ||
       answer->type != EVALUATE_TYPE::EVALUATE_COMMENT)
     return;

@@ -70,7 +70,7 @@ void HeadPortraitWindow::getPhoto(std::string path) {
   PictureUpload::Start(path, Qm::MEDIA_TYPE::MEDIA_HEADICON, {this, &HeadPortraitWindow::MineFileUpFinish});
 }
 
-// Also runs after closing.
+// Also runs after the window has closed.
 void HeadPortraitWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(HeadPortraitWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kRefused), info));

@@ -7,7 +7,7 @@
 class ImageShareTool : public LuaBehaviour {
  public:
   static ImageShareTool* getInstance();
-  void StartWork(std::string filepath, OnStringChange callback);  // not called after a failure
+  void StartWork(std::string filepath, OnStringChange callback);  // no callback after a failure
   void pushfile2www();
   void MineFileUpFinish(Value o, bool ok, std::string serverres, MediaPost::Keys ext);
   void WorkFinish(std::string url);

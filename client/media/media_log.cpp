@@ -174,7 +174,7 @@ int MediaLogWindow::CalcHeight::getHeight(std::string txt) {
   return _content->Height() + static_cast<int>(Sides::Above(*_root) + Sides::Below(*_root));
 }
 
-// One list
+// A list of reactions
 
 MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA_RECORD_TYPE type,
                          Steps steps)

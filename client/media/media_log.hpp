@@ -20,7 +20,7 @@ class MediaLogWindow : public ListWindow {
   class CalcHeight;
   class Log;
 
-  static std::string GetTimeText(int seconds);  // age of a time since 1970
+  static std::string GetTimeText(int seconds);  // text for the age of a time since 1970
 
   void OnClose() override;
 
@@ -33,10 +33,10 @@ class MediaLogWindow : public ListWindow {
   void reViewCellDelClick(int slot);
 
   std::uint64_t mediaId = 0;
-  Held<Log> reViewScrollView;  // while it is open
+  Held<Log> reViewScrollView;  // none while the window is closed
 
  protected:
-  void CreateCommentList();                                              // into "Mask/Board/pinglun"
+  void CreateCommentList();                                              // a list in "Mask/Board/pinglun"
   void AskAgain();                                                       // requests missing pages
   virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // lists that exist now
   virtual bool HasCommentPens() { return false; }                        // comments contain their pen's id
@@ -58,7 +58,7 @@ class MediaLogWindow::PraiseRecord : public TableView::ElementBase {
 
 class MediaLogWindow::HotRecord : public PraiseRecord {};
 
-// Second list parameter: deletes a row.
+// A comment's row. The second list parameter deletes it.
 class MediaLogWindow::ReViewRecord : public PraiseRecord {
  public:
   void setObject(Node* _o) override;

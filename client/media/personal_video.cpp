@@ -49,7 +49,7 @@ class PersonalVideo : public ChildWindow {
   void AskForCounts();
   bool UpdateCounts(const MediaCounts::List& latest);
   void Remove(const std::string& md5, bool withFile);
-  bool isKnown = false;  // list received
+  bool isKnown = false;  // the list has arrived
 };
 
 CLASS(PersonalVideo, ChildWindow);
@@ -139,7 +139,7 @@ void PersonalVideo::OnClickMgrVideo() {
   mLabMgr->SetText(Helper::GetLanguage(mIsMgrVideo ? Texts::kSorted : Texts::kSortOut));
 }
 
-// The list
+// The list of recordings
 
 void PersonalVideo::OnMediaInfoRes(const Bytes& stream) {
   SCRIPTED(PersonalVideo, OnMediaInfoRes, stream);
@@ -216,7 +216,7 @@ void PersonalVideo::OnMediaTakeOutRes(const Bytes& stream) {
   if (Helper::CheckServerErrorCode(Message::Read<CS_PacketMediaTakeOutRes>(stream)->res))
     SendMediaInfoReq();
   else
-    UpdateList();  // shows the button
+    UpdateList();  // shows the button again
 }
 
 void PersonalVideo::OnDelVideoRes(Args pars) {

@@ -29,7 +29,7 @@ const std::string kView = "Mask/PhotoView/", kCorner = kView + "BottomRight/";
 void PhotoViewWindow::OnInit() {
   SCRIPTED(PhotoViewWindow, OnInit);
   Listen<CS_PacketMediaCommentCloseRes>({this, &PhotoViewWindow::OnCloseCommentRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // even if the photo was closed since
+  Listen(MH_Reconnect, MA_Refresh, [this](Args news) {  // resend, even if the photo was closed since
     if (!news.Get<bool>(1, false)) return;
     for (auto& [photo, wish] : unanswered) SendCommentsClosed(wish);
   });
@@ -207,7 +207,7 @@ void PhotoViewWindow::getPhoto(std::string path) {
     PictureUpload::Start(path, MEDIA_TYPE::MEDIA_HEADICON, {this, &PhotoViewWindow::MineFileUpFinish});
 }
 
-// Also runs after closing.
+// Also runs after the window has closed.
 void PhotoViewWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(PhotoViewWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));

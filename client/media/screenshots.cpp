@@ -10,16 +10,16 @@
 #include "engine/device/files.hpp"
 #include "engine/widgets/interface.hpp"
 
-// Takes them, triggered by scripts.
+// Takes and saves screenshots, for scripts.
 class Screenshots : public Object {
  public:
   static void Take();
-  static std::shared_ptr<Texture> Of(Widget* part, std::shared_ptr<Texture> shot);  // cuts out the part
+  static std::shared_ptr<Texture> Of(Widget* part, std::shared_ptr<Texture> shot);  // cuts out `part`
   // Saves to the player's own files. Returns the path, or "" with a tip if that fails.
   static std::string Keep(std::shared_ptr<Texture> picture);
 };
 
-// Base of two windows that show a screenshot. Opened with it.
+// Base of two windows that show a screenshot. Opened with the picture.
 class PictureWindow : public UIWindow {
  public:
   void OnClose() override;
@@ -29,7 +29,7 @@ class PictureWindow : public UIWindow {
   static void OpenShareWindow(const std::string& place);
 
  private:
-  std::vector<TopName> overlay;  // hidden parts
+  std::vector<TopName> overlay;  // parts to show again on closing
 };
 
 // Shows a result's screenshot, to share it.
@@ -64,7 +64,7 @@ namespace {
 
 bool HasLogo() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
-// Overwritten by the next picture.
+// The next picture overwrites this file.
 std::string TemporaryPicturePath() { return DirContainer::Instance().cache() + "/test.jpg"; }
 
 // Writes "2026-12-26 22.20.05.jpg", or " 2.jpg" for another one in that second.

@@ -65,7 +65,7 @@ void UploadPhotoWindow::GetPhotoPath(std::string path) {
   PictureUpload::Start(path, Qm::MEDIA_TYPE::MEDIA_PHOTO, {this, &UploadPhotoWindow::MineFileUpFinish});
 }
 
-// Also runs after closing.
+// Also runs after the window has closed.
 void UploadPhotoWindow::MineFileUpFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {
   SCRIPTED(UploadPhotoWindow, MineFileUpFinish, job, ok, info, extra);
   if (!ok) return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(Texts::kNotSent), info));

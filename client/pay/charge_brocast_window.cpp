@@ -46,7 +46,7 @@ void ChargeBrocastWindow::GetIcon(std::string rsl) { SCRIPTED(ChargeBrocastWindo
 
 Routine ChargeBrocastWindow::LoadAsset(Ref<Image> texture) {
   SCRIPTED_ROUTINE(ChargeBrocastWindow, LoadAsset, texture);
-  if (!Files::IsBareName(image)) {  // used in a path
+  if (!Files::IsBareName(image)) {  // a path will contain it
     LogError("GetChargeIcon fail! no file name: " + image);
     co_return;
   }

@@ -26,7 +26,7 @@ class FirstPaySurprise : public UIWindow {
   std::vector<int> itemCodes, itemCount;
 
  private:
-  static constexpr int kGiftLevel = 0;  // its VIP level in requests
+  static constexpr int kGiftLevel = 0;  // the gift's VIP level in requests
   void ShowOneButton(std::string_view button);
 };
 CLASS(FirstPaySurprise, UIWindow);

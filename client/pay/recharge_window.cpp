@@ -146,7 +146,7 @@ void RechargeWindow::onBtnRechargeClicked() {
   setPanel(kProducts);
 }
 
-// The levels
+// The VIP levels
 
 void RechargeWindow::onBtnVipClicked() {
   SCRIPTED(RechargeWindow, onBtnVipClicked);

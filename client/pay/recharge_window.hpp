@@ -11,7 +11,7 @@ class RechargeWindow : public UIWindow {
  public:
   static constexpr int kProducts = 1, kVip = 2;
   static constexpr int kFirstOutside = 2;       // first `plantform` of products from other platforms
-  static constexpr float TABLE_DISTANCE = 684;  // between the pages of two levels
+  static constexpr float TABLE_DISTANCE = 684;  // distance between the pages of two levels
 
   void OnInit() override;
   void OnOpen(Args pars) override;
@@ -31,7 +31,7 @@ class RechargeWindow : public UIWindow {
   void onLumoRechargeItemClicked();
   void onRewardItemClicked();
   void onVipTwnFinished();
-  void OnRetResolve(Args pars);  // scripts may raise it
+  void OnRetResolve(Args pars);  // for an event that scripts may raise
 
   // Implemented in Lua
   void onRechargeInfoRes(const Bytes& ms);
@@ -43,7 +43,7 @@ class RechargeWindow : public UIWindow {
 
   static inline int monthCardDay = 0;
   bool isLumoRecharged = false, isLumoLocalRecharged = false, monthCardOverTime = false;
-  int selfVipLevel = 0, currentDescLevel = 1;  // the player's, and the page's
+  int selfVipLevel = 0, currentDescLevel = 1;  // level of the player; level of the page
   RechargeWindowItemInfo::List rechargeItemList;
   std::vector<std::shared_ptr<VipWindowItemInfo>> itemList;  // the gift of the page
   Ref<Button> getBtn, prevBtn, nextBtn;

@@ -36,7 +36,7 @@ void Riches::Wake() {
   LuaBehaviour::Wake();
   BindPurchases();
   for (auto& counter : {goldButton, diamondButton, physicalButton, wawajiBtn})
-    ListRows::Name(counter->node, counter->node->name);  // fixed identity: the shown amount is no price
+    ListRows::Name(counter->node, counter->node->name);  // a fixed name, since the amount shown is no price
   Explain(goldiconButton, Texts::kGold, kAboutGold);
   Explain(diamondiconButton, Texts::kDiamonds, kAboutDiamonds);
   Explain(physicaliconButton, "riches_hearts", kAboutHearts);
@@ -95,7 +95,7 @@ void Riches::OnEffect(Args pars) {
   for (std::size_t i = 0; i < pars.size(); ++i) {
     if (!pars.Get<bool>(i) || !buttons[i]->IsActive()) continue;
     auto* effect = buttons[i]->node->Need<EffectTarget>();
-    effect->setEffectId(kSparkle);  // load late: the bar is part of startup
+    effect->setEffectId(kSparkle);  // loaded late, since the bar is part of startup
     effect->ShowEffect(1);
   }
 }
@@ -136,7 +136,7 @@ void Riches::ShowDiscountCards(Args pars) {
 
 void Riches::ShowWaWaIcon(int _token) {
   SCRIPTED(Riches, ShowWaWaIcon, _token);
-  wawajiLab->SetText(_token < 0 ? "" : std::to_string(_token));  // not 0 while the count is unknown
+  wawajiLab->SetText(_token < 0 ? "" : std::to_string(_token));  // empty while the count is unknown
   ShowGroup(wawajiLab, true);
   ShowGroup(goldLabel, false);
   ShowGroup(physicalLabel, false);

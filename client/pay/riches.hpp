@@ -10,10 +10,10 @@ class Riches : public RichesLabels, public Ears {
  public:
   static Maybe<Riches> Instance();                 // none before the overlay is loaded
   static void TopUp();                             // same as the diamonds' button
-  static void OfferTopUp();                        // asks first
+  static void OfferTopUp();                        // asks, then calls TopUp
   static void OfferGold(MethodCallback1 changed);  // same as the gold's button
 
-  // Screens call these in pairs.
+  // Screens call a Show function, and later its counterpart.
   void ShowWaWaIcon(int _token);  // tokens and diamonds, at the claw machine
   void HideWaWaIcon();
   void SetBuyWaWaCoinCount(int _buyCount);
@@ -33,7 +33,7 @@ class Riches : public RichesLabels, public Ears {
   void OnPhysicalClick();
   void OnDiamondClick();
   void OnBuyWaWaIconClick();
-  void onDailyInfoRes(const Bytes& ms);  // the offer is made in Lua
+  void onDailyInfoRes(const Bytes& ms);  // offers gold or hearts; implemented in Lua
   void sendBuyMoneyReq();
   void sendBuyTiliReq();
   void onBuyMoneyRes(const Bytes& ms);
@@ -49,7 +49,7 @@ class Riches : public RichesLabels, public Ears {
   float remainSec = kNoCountDown;  // seconds to the next heart
   int currentOpType = 0;           // why daily info was requested
   int BuyWaWaCount = 0;            // purchases of tokens today
-  MethodCallback1 whenExchanged;   // callback of the next gold offer
+  MethodCallback1 whenExchanged;   // called after the next purchase of gold
   int offeredPrice = -1;           // price of gold or hearts, until the purchase is requested
 
  private:
@@ -57,7 +57,7 @@ class Riches : public RichesLabels, public Ears {
   void ShowDiscountCards(Args pars);
   void ShowOwnHearts();
 
-  std::uint32_t countedAt = 0;  // server time
+  std::uint32_t countedAt = 0;  // server time of the last update
   bool _isShowDicount = false;
   int curgold = 0, curdiamond = 0;
   bool firstignore = true;  // the initial amounts are no gain

@@ -15,7 +15,7 @@ class ItemPurchaseMessageBox : public UIWindow {
   int mItemID = 0;
 };
 
-// Opened with [text, callback, diamonds, gold]. Calls back only on yes.
+// Asks for consent to a price. Opened with [text, callback, diamonds, gold]. Calls back only on yes.
 class MessageHintWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -24,7 +24,7 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// Cancels pending downloads: the widget may show another player by then.
+// StopWaiting cancels pending downloads: the widget may show another player by then.
 constexpr const char* kFromAFile = "ShowHeadFromAFile";
 void StopWaiting(Image* widget) {
   Routines::Stop(widget, kFromAFile);

@@ -19,7 +19,7 @@ Held<Texture> PictureOf(const char* folder, const Item& item) {
   return Assets::Load<Texture>(Format("UI/LD/{0}/{1}.png", folder, item.Avatar));
 }
 
-// The original shows the palette's first row.
+// Recolours an item's picture, which shows the palette's first row. None for items without dyes.
 std::optional<Picture> DyePicture(const Item& item, int tone) {
   if (item.ID < kFirstWearable) return {};
   auto dyesFile = Assets::Find<Texture>(Format("UI/LD/ShopPreviewDyes/{0}.png", item.Avatar));
@@ -44,7 +44,7 @@ std::optional<Picture> DyePicture(const Item& item, int tone) {
   for (int y = 0; y < picture.height; ++y)
     for (int x = 0; x < picture.width; ++x) {
       const auto *left = dyes.At(x, y), *right = dyes.At(x + picture.width, y);
-      if (!(left[0] | left[1] | left[2] | right[0] | right[1] | right[2])) continue;  // most have none
+      if (!(left[0] | left[1] | left[2] | right[0] | right[1] | right[2])) continue;  // most pixels have none
       auto* pixel = picture.At(x, y);
       Vector3 dyed(pixel[0], pixel[1], pixel[2]);
       for (int i : {0, 1, 2}) dyed += changes[0][i] * float(left[i]);
@@ -86,11 +86,11 @@ void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
   const Ref place = image;  // a window's template may lack it
   place->SetTexture(dyed ? std::make_shared<Texture>(std::move(*dyed)) : PictureOf("ShopPreview", *item));
   place->SetMask(PictureOf("ShopPreviewAlpha", *item));
-  ListRows::Name(place->node, std::to_string(item->ID));  // names rows that lack texts
+  ListRows::Name(place->node, std::to_string(item->ID));  // identifies rows that lack texts
 }
 
 std::shared_ptr<Texture> ItemPicture::Portrait(int hair, int tone) {
-  static auto& known = *new std::deque<KnownPortrait>;  // the latest first
+  static auto& known = *new std::deque<KnownPortrait>;  // last used first
   if (hair <= 0) return nullptr;
   const auto item = ItemDataManager::Instance().GetItem(hair);
   if (item->Site != static_cast<int>(RolePart::Hair)) return nullptr;

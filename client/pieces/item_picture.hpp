@@ -10,5 +10,5 @@ class Texture;
 class ItemPicture : public Object {
  public:
   static void Show(Image* image, std::shared_ptr<Item> item);
-  static std::shared_ptr<Texture> Portrait(int hair, int tone);  // round; none when the item is no hair
+  static std::shared_ptr<Texture> Portrait(int hair, int tone);  // round; none if `hair` is no hair
 };

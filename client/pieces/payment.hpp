@@ -7,7 +7,7 @@
 // A pending purchase of a window. Blocks the window's taps and shows a notice until the answer arrives.
 class Payment {
  public:
-  // `onAnswer` is the window's handler of `Answer`; if the real one is lost, it gets a simulated one.
+  // `onAnswer` is the window's handler of `Answer`; if the real answer is lost, it gets a simulated one.
   template <class Answer>
   void Watch(UIWindow& window, Qm::HandleMsgCallback onAnswer) {
     window.Listen<Answer>(onAnswer);

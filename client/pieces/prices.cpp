@@ -29,12 +29,12 @@ bool FollowsNumber(std::string_view currency, std::string_view words) {
   return false;
 }
 
-// As in "40 gold", ignoring colour mark-up.
+// True for a text such as "40 gold", ignoring colour mark-up.
 bool NamesCurrency(const Label& label) {
   const std::string words = Lower(label.Text());
   if (std::ranges::none_of(words, IsDigit) || std::ranges::none_of(words, IsLetter)) return false;
   label.UpdateWidgetText();
-  if (!WidgetText::markup) return false;  // written by players
+  if (!WidgetText::markup) return false;  // players wrote the text
   const std::string currencies = Helper::GetLanguage("price_words");
   return std::ranges::any_of(Split(currencies, ','),
                              [&](auto currency) { return FollowsNumber(currency, words); });
@@ -54,7 +54,7 @@ bool ShowsPrice(const Node* node) {
          (label && NamesCurrency(*label));
 }
 
-// Also checks the nodes around.
+// True if the label or a node around it shows a price.
 bool IsPrice(const Label& label) {
   constexpr float kOneLine = 12;
   const Node *node = label.node, *around = node->Parent();

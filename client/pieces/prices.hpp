@@ -14,8 +14,8 @@ constexpr Shortage kInShops{Texts::kTooLittleGold, Texts::kTooFewDiamonds},
     kInBoxes{Texts::kNotEnoughGold, Texts::kNotEnoughDiamonds};
 
 bool CanPay(CostType money, std::int64_t price, Shortage texts);  // shows a tip if not
-bool CanPay(std::int64_t diamonds, std::int64_t gold);            // the same for shop items
-std::string CurrencyName(CostType money, std::int64_t price);     // the word after it: "diamonds"
+bool CanPay(std::int64_t diamonds, std::int64_t gold);            // for shop items
+std::string CurrencyName(CostType money, std::int64_t price);     // the word after the price: "diamonds"
 std::string PriceText(CostType money, std::int64_t price);        // "40 diamonds"
 // The last line when asking to buy and use `pieces` at once: names what is left of the packs, if any.
 std::string SurplusNote(const ShopItem& offer, std::int64_t pieces = 1);

@@ -9,22 +9,22 @@
 
 namespace Common {
 
-// Downloads neighbouring parts of one large server file with one request, and splits them into files. Each is
-// checked when complete, so a retry starts with the first missing one.
+// Downloads neighbouring parts of one large server file with one request, and splits them into files. Each
+// file is checked when complete, so a retry starts with the first missing one.
 class BigDownloader {
  public:
   using Finished = std::function<void(const std::shared_ptr<Qm::DownloadFile>&)>;
 
-  // Groups files by large file, in its order, with at most `limit` bytes and `gaps` unneeded bytes per group.
-  // Omits files that are in no large file.
+  // Groups files that are near each other in a large file, with at most `limit` bytes and `gaps` unneeded
+  // bytes per group. Omits files that are in no large file.
   static std::vector<std::unique_ptr<BigDownloader>> Group(
       const std::vector<std::shared_ptr<Qm::DownloadFile>>& files, std::int64_t limit, std::int64_t gaps);
 
   // Blocks. True if all files arrived; else the reason is logged.
   bool Run(int retries, const Finished& finished);
-  void Abort();  // any thread
+  void Abort();  // callable from any thread
   std::int64_t Received() const { return received; }
-  const std::vector<std::shared_ptr<Qm::DownloadFile>>& Rest() const { return files; }  // still to come
+  const std::vector<std::shared_ptr<Qm::DownloadFile>>& Rest() const { return files; }  // not downloaded yet
 
  private:
   void Attempt(const std::string& url, const Finished& finished);

@@ -68,7 +68,7 @@ void CopyStreamingAssets::CopyStreamingAssetsFiles(Files files, Common::ParamCal
     mCopyingThreads.push_back(std::make_shared<CopyStreamingAssetsThread>());
     mCopyingThreads.back()->threadid = i;
   }
-  for (auto& file : files) {  // each to the worker with the least to do
+  for (auto& file : files) {  // gives each to the worker with the least to do
     auto& worker = **std::min_element(mCopyingThreads.begin(), mCopyingThreads.end(),
                                       [](auto& a, auto& b) { return a->mTotalSize < b->mTotalSize; });
     worker.mCopyFiles.push_back(file);

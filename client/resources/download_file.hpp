@@ -23,14 +23,14 @@ class DownloadFile : public Object {
   std::string url, url2;
   int size = 0;  // KiB; 1 or 100 if unknown
   std::string savePath;
-  bool uncompress = false;              // sent LZMA-compressed
+  bool uncompress = false;              // the server sends it LZMA-compressed
   std::uint32_t crc = 0;                // checksum of the saved file; 0: not checked
   std::string md5;                      // MD5 of the saved file; empty: not checked
   std::string bigFileUrl, bigFileUrl2;  // the large server file that holds it, from startpos up to endpos
   int startpos = 0, endpos = 0;
   bool bigfile = false;
-  std::int64_t mostBytes = 512 << 20;  // more is an error
-  double mostSeconds = 0;              // per attempt; 0: while data arrives
+  std::int64_t mostBytes = 512 << 20;  // a larger file is an error
+  double mostSeconds = 0;              // limit per attempt; 0: none while data arrives
 };
 
 }  // namespace Qm

@@ -153,7 +153,7 @@ void Downloader::StopDownload() {
   NotifyFinished();
 }
 
-// Once, also when `onFinish` stops the download.
+// Calls `onFinish` only once, even if it stops the download.
 void Downloader::NotifyFinished() {
   if (state == State::Disposed || std::exchange(ended, true)) return;
   auto self = shared_from_this();
@@ -221,7 +221,7 @@ void Downloader::StartWaitingDownloads() {
   }
 }
 
-// Below: worker threads.
+// The functions below run on worker threads.
 
 void Downloader::Work() {
   if (ispatch && (rules.type & 1)) FetchGroups();
@@ -292,7 +292,7 @@ void Downloader::FetchGroups() {
     threads.emplace_back(work);
   for (auto& thread : threads) thread.join();
 
-  // Missing files are then fetched one by one.
+  // Returns missing files to the list, to be fetched individually.
   std::lock_guard lock(mutex);
   std::size_t done = mine.size();
   for (auto& file : mine) fetching.erase(file->url);
@@ -328,7 +328,7 @@ void Downloader::FetchFiles() {
   };
   const std::size_t workers = std::min(files.size(), static_cast<std::size_t>(rules.connections) * 2);
   std::vector<std::thread> threads;
-  for (std::size_t i = 1; i < workers; ++i) threads.emplace_back(work);  // each takes files out of the list
+  for (std::size_t i = 1; i < workers; ++i) threads.emplace_back(work);  // each takes files from the list
   work();
   for (auto& thread : threads) thread.join();
 }
@@ -356,7 +356,7 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
   Transfer::Order order{.target = file.savePath, .crc = file.crc, .md5 = file.md5, .unpack = file.uncompress};
   if (ranged) order.from = file.startpos, order.to = file.endpos;
   order.resume = ranged || file.crc || !file.md5.empty();  // the checksum detects a wrong start
-  order.flush = ispatch || !file.crc;                      // all others are checked again before each use
+  order.flush = ispatch || !file.crc;                      // other files are checked again before each use
   order.mostBytes = file.mostBytes;
   order.mostSeconds = file.mostSeconds;
   for (int attempt = 0; attempt < kTries;) {
@@ -370,7 +370,7 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
       return true;
     } catch (const std::exception& error) {
       std::lock_guard lock(mutex);
-      if (stopped) return false;  // intended: no error
+      if (stopped) return false;  // stopped on purpose: no error
       LogError(std::string("Error:") + error.what());
       if (!paused) ++attempt;  // attempts while paused do not count
     }

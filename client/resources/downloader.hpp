@@ -85,7 +85,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   void FetchGroups();
   void FetchFiles();
   bool Fetch(Transfer& transfer, const DownloadFile& file);
-  std::shared_ptr<DownloadFile> Take();                      // none when no file is left
+  std::shared_ptr<DownloadFile> Take();                      // none if no file is left, or after a stop
   void Finished(const std::shared_ptr<DownloadFile>& file);  // called for each file saved or already there
   bool WaitIfPaused();                                       // blocks while paused; false once stopped
 
@@ -98,7 +98,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   std::int64_t totalSize = 0;  // KiB
   float lastProgress = 0;
 
-  std::deque<std::shared_ptr<DownloadFile>> files;  // not yet taken
+  std::deque<std::shared_ptr<DownloadFile>> files;  // not yet taken by a worker
   std::list<Running> transfers;
   bool paused = false, stopped = false;
   std::mutex reporting;

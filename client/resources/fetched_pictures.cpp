@@ -12,7 +12,7 @@ using Common::ResourceManager;
 
 namespace {
 
-// Between retries; doubles with each failure.
+// Seconds between retries: doubled after each failure.
 constexpr double kFirstPause = 5, kLongestPause = 120;
 
 void Fill(const std::string& path) {
@@ -59,7 +59,7 @@ Routine FetchedPictures::Fetch() {
     while (!*ended && ended.use_count() > 1) co_await NextFrame();
     isDownloading = false;
 
-    // Holders of an empty picture never ask again, so retry while there are any.
+    // Holders of an empty placeholder never ask again, so retry while there are any.
     std::size_t failed = 0;
     for (auto& path : paths) {
       const bool came = OptionalFiles::AreHere(OptionalPath(path));

@@ -15,7 +15,7 @@ namespace Qm {
 class FileDownloader : public Common::WebDownloaderBase {
  public:
   static inline int MAX_THREAD = 5;
-  static inline int PACKAGE_SIZE = 1048576;  // bytes for each further part
+  static inline int PACKAGE_SIZE = 1048576;  // a file gets one more part per this many bytes
 
   ~FileDownloader() override;
   void DownloadFile(std::string url, std::string savePath, int startpos, int endpos) override;

@@ -7,6 +7,6 @@
 class AndroidInstallApk : public Object {
  public:
   static int patch(std::string oldPath, std::string newPath, std::string patchPath);  // 0: success
-  static int GreateNewApk(std::string newPath, std::string patchPath);  // from the installed package
-  static void InstallApk(std::string apkFile);                          // the system asks the player
+  static int GreateNewApk(std::string newPath, std::string patchPath);  // patches the installed package
+  static void InstallApk(std::string apkFile);                          // the system asks for consent
 };

@@ -31,7 +31,7 @@ class PatchConfigs : public Object {
   std::string newVersion;
   std::vector<std::shared_ptr<PatchChannel>> channels;
 
-  // None for any other JSON. An entry with a bad member keeps the members before it.
+  // None for invalid JSON. An entry with a bad member keeps the members before it.
   static std::shared_ptr<PatchConfigs> Parse(std::string json);
   std::string ToJson();
   Held<PatchChannel> GetChannel(std::string channelName);

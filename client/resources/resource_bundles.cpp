@@ -7,7 +7,7 @@
 
 namespace Common {
 
-// Also called on other threads.
+// Not replaceable by scripts: other threads call these methods, too.
 METHODS(ResourceManager, GetResourceFileName, HasStreamingFile, GetDownladFile, LoadAssetBundleFile,
         LoadResourceDatas, LoadedAssetBundles);
 RECORD(AssertBundleAsyncLoader);
@@ -72,7 +72,7 @@ Held<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root)
 std::vector<ResourceTable::Entry> ResourceManager::ListUnopened(const std::string& key) {
   struct Visit {
     ResourceTable::Entry entry;
-    std::size_t next = 0;  // index of its next dependency
+    std::size_t next = 0;  // index of the next dependency to visit
   };
   std::vector<Visit> path;
   std::unordered_set<std::string> seen;
@@ -153,7 +153,7 @@ Routine ResourceManager::LoadAssetBundleAsync(std::string key,
     const bool isLast = entry == entries.back();
     OpenBundle(*entry, isLast ? " fail! 2" : " fail!");
     state->progress = ++done / static_cast<float>(entries.size());
-    if (!isLast && Time::Real() - state->lastUpdateTime > 0.3) {  // updates the loading screen
+    if (!isLast && Time::Real() - state->lastUpdateTime > 0.3) {  // lets the loading screen update
       state->lastUpdateTime = Time::Real();
       co_await NextFrame();
     }
@@ -270,7 +270,7 @@ void ResourceManager::RemoveUnusedAssetBundles() {
       continue;
     unused.push_back(key);
   }
-  for (auto& key : unused) loaded.erase(key);  // loaded assets stay
+  for (auto& key : unused) loaded.erase(key);  // assets loaded from them stay
 }
 
 void ResourceManager::UnloadUnusedAssets() {

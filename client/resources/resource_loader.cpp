@@ -101,7 +101,7 @@ Routine ResourceLoader::LoadResAsync(std::string path, std::string type, ParamCa
   auto entry = EntryOf(path);
   if (entry && !NewResourceDataExtension::IsUnpackage(entry)) {
     while (isAsyncLoading) co_await NextFrame();
-    struct Taken {  // released on any exit
+    struct Taken {  // marks the loader as busy in this scope
       Taken() { isAsyncLoading = true; }
       ~Taken() { isAsyncLoading = false; }
     } taken;
@@ -153,7 +153,7 @@ bool Qualifies(const std::string& path, const std::shared_ptr<NewResourceData>& 
   return false;
 }
 
-// Downloads missing files of an optional resource, then runs `step`; at once if none.
+// Downloads missing files of an optional resource, then runs `step`; at once if none is missing.
 ResourceLoader::Task FetchThen(const std::string& key, std::function<void()> step) {
   auto files = Manager().GetOptionalNeedDownladList(key);
   if (files.empty()) return step(), nullptr;

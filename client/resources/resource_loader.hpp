@@ -17,7 +17,7 @@ class Downloader;
 namespace Common {
 
 inline constexpr std::string_view kAssetFolder =
-    "Assets/ExportResources/";  // before each path, inside a bundle
+    "Assets/ExportResources/";  // prefix of all paths inside a bundle
 
 // State of an asynchronous load.
 struct AssertBundleAsyncLoader {
@@ -36,7 +36,7 @@ class ResourceLoader : public Object {
   using Assets = std::vector<std::shared_ptr<Asset>>;
   using Task = std::shared_ptr<Qm::Downloader>;
 
-  static bool Exists(std::string path);  // check first if it may be missing
+  static bool Exists(std::string path);  // call first if the asset may be missing
   static Held<Asset> Load(std::string path, std::string type);
   static Held<Assets> LoadAll(std::string path, std::string type = {});  // loads the path's whole bundle
   static void LoadAsync(std::string path, std::string type, ParamCallBack callback);

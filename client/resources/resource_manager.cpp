@@ -82,7 +82,7 @@ bool ResourceManager::Init() {
   if (repair) return true;
   if (changed) DropOldCopies();
 
-  // Without these nothing would appear on the screen.
+  // Without these files, nothing would appear on the screen.
   for (const char* path : {"Game.scene", "Install/Unpackage/Lua.bin", "Install/Unpackage/Data.bin",
                            "UI/LD/Install/LaunchWindow.tmpl"}) {
     std::string key = GetResourceKey(path).value_or("");

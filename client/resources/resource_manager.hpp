@@ -43,12 +43,12 @@ class ResourceManager : public Singleton<ResourceManager> {
   void LoadStreamingResourceList();
   void LoadResourceList();
   void CopyStreamingFile(std::string name, std::string target);
-  static std::shared_ptr<ResourceTable> LoadResourceDatas(const std::string& path);  // any thread
+  static std::shared_ptr<ResourceTable> LoadResourceDatas(const std::string& path);  // call from any thread
 
   std::optional<std::string> GetResourceKey(std::string path);  // none when the list lacks it
   Held<NewResourceData> GetResourceData(std::string key);
   static std::string GetResourceFileName(std::string key, std::string suffix);
-  static bool HasStreamingFile(const std::string& name);  // any thread
+  static bool HasStreamingFile(const std::string& name);  // callable from any thread
   static Held<AssetStream> GetStreamingFile(std::string name);
   std::string GetUnpackageResPath(std::string path, bool& packaged);  // empty when there is none
   static std::string GetFilePath(std::string path);
@@ -67,7 +67,7 @@ class ResourceManager : public Singleton<ResourceManager> {
 
   // Bundles. Their dependencies are opened first; one that is missing does not stop the others.
   Held<Bundle> LoadAssetBundle(std::string key, std::string root = {});
-  Held<Bundle> LoadAssetBundleFile(std::string path, bool packaged);  // any thread
+  Held<Bundle> LoadAssetBundleFile(std::string path, bool packaged);  // callable from any thread
   std::future<std::shared_ptr<Bundle>> LoadAssetBundleFileAsync(std::string path, bool packaged);
   Routine LoadAssetBundleAsync2(std::string key, std::shared_ptr<AssertBundleAsyncLoader> state, float rate,
                                 std::string root);
@@ -75,19 +75,19 @@ class ResourceManager : public Singleton<ResourceManager> {
   void AddLoadedAssetBundle(std::string key, std::shared_ptr<Bundle> bundle);
   int LoadedAssetBundles() const { return static_cast<int>(loaded.size()); }
 
-  // Weak references to what is in use.
+  // Weak references to the assets and nodes in use.
   void AddResourceReference(const std::string& key, const std::shared_ptr<Asset>& asset);
   void AddResourcesReference(const std::string& key, const std::vector<std::shared_ptr<Asset>>& assets);
   void AddInstanceReference(std::string key, Node* node);
   bool IsResourceReference(std::string key);
   std::vector<std::shared_ptr<Asset>> GetReferenceResources(const std::string& key) const;
-  // Of exactly that type: "Texture".
+  // Returns only assets of exactly `type`, such as "Texture".
   std::vector<std::shared_ptr<Asset>> GetReferenceResources(const std::string& key,
                                                             const std::string& type) const;
   std::shared_ptr<Asset> GetReferenceResource(const std::string& key, const std::string& type) const;
   template <class T>
   std::vector<std::shared_ptr<T>> GetReferenceResources(
-      const std::string& key) const {  // T and its subclasses
+      const std::string& key) const {  // assets of T and its subclasses
     std::vector<std::shared_ptr<T>> found;
     for (auto& asset : GetReferenceResources(key))
       if (auto one = std::dynamic_pointer_cast<T>(asset)) found.push_back(one);

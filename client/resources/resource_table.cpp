@@ -6,7 +6,7 @@
 namespace Common {
 
 RECORD(ResourceTable);
-METHODS(ResourceTable, ContainsKey, Find, Count, GetUnits);  // from any thread
+METHODS(ResourceTable, ContainsKey, Find, Count, GetUnits);  // callable from any thread
 FIELD_AS(NewResourceDatas, "Resources", resources);
 FIELD_AS(ResourceDatas, "Resources", resources);
 

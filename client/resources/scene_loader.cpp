@@ -22,7 +22,7 @@ void Load(const std::string& sceneName, bool additive) {
   if (!key.empty()) manager.LoadAssetBundle(key);
   Scenes::Load(sceneName, additive);
   Args pars{key.empty() ? Value() : Value(key), sceneName};
-  if (!key.empty()) pars.Add(manager.Keep(key));  // until its objects keep it
+  if (!key.empty()) pars.Add(manager.Keep(key));  // until the scene's objects refer to it
   TimerManager::Instance().AddFarmeTimer(1, [](Args pars) { SceneLoader::ResourceAddReference(pars); }, pars);
 }
 

@@ -26,7 +26,7 @@ class SceneAsyncLoader : public Object {
   std::string _sceneName, _assetKey;
   bool _additive = false;
   float _lastShowProgress = 0;
-  std::shared_ptr<void> kept;  // keeps its bundles until its objects do
+  std::shared_ptr<void> kept;  // keeps the bundles open until the scene's objects do
 };
 
 // Scenes by name: from their bundle when the resource list has them, else from the installation.

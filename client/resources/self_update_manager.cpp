@@ -25,7 +25,7 @@ FIELDS(SelfUpdateManager, versionStr);
 
 namespace {
 
-// Server older or newer than the client, or modified. The launch screen has a text for each.
+// Codes for a server that is older, newer or modified. The launch screen has a text for each.
 constexpr int kTownIsOlder = 301, kTownIsNewer = 302, kTownDiffers = 303;
 constexpr int kOk = 1, kStartsAgain = 504, kRepairDidNotHelp = 508;
 
@@ -245,7 +245,7 @@ void SelfUpdateManager::SetResourceUrl() {
   Files::Delete(PathInData("gateway.txt"));
   if (!configs.isShenHe || Game::BuildSettings.MiniBuild) return Go(UpdateState::ComparServerVersion);
   if (!IsRepair()) return Go(UpdateState::UpdateFinish);
-  Files::Delete(PathInData("NewResourceList.ab"));  // the server's, unused in this edition
+  Files::Delete(PathInData("NewResourceList.ab"));  // the server's list, unused in this edition
   Go(UpdateState::CheckLoacalResource);
 }
 

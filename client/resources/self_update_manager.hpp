@@ -80,7 +80,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   static inline std::string versionStr;  // version that the server offers, for display
 
  private:
-  // States 0 to 4, 9, 15 to 17
+  // States 0 to 4, 9 and 15 to 17: self_update_manager.cpp
   void Go(UpdateState state) { ChangeCurrentUpdateState(state, true); }
   void Fail(int code);
   void Attempt(const std::function<void()>& step);         // an error shows the failure prompt
@@ -95,7 +95,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void RunInParallel(std::size_t elements, std::function<void(std::size_t)> action,
                      std::function<void()> finish);
 
-  // 5 to 8
+  // States 5 to 8: self_update_resources.cpp
   void Compare(const ResourceTable::Entry& entry, bool repair, unsigned levels);
   void FinishCompare();
   void StartDownload(Qm::Downloader::DownloadList files);
@@ -106,7 +106,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void DropUnlistedCopies();
   void StopSaving();
 
-  // 10 to 14
+  // States 10 to 14: self_update_package.cpp
   bool FindNewPackage();
   void ReadPatchConfig();
   void OfferPackage(UpdateState state, int size);
@@ -120,7 +120,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::shared_ptr<UpdateStep> _currentStep = std::make_shared<UpdateStep>();
   std::shared_ptr<UpdateProgress> _currentProgress = std::make_shared<UpdateProgress>();
 
-  bool restartsOnRetry = false;  // from CheckNetWork
+  bool restartsOnRetry = false;  // a retry starts from CheckNetWork
 
   std::string _sdk, _platform, _source, _channelName, _versionUrl;
   bool _updateInGame = false;
@@ -139,16 +139,16 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::int64_t total = 0;
   Qm::Downloader::DownloadList preparing;
 
-  std::mutex _saveThreadLock;  // guards arrivals
+  std::mutex _saveThreadLock;  // guards the lists of downloaded files
   std::vector<ResourceTable::Entry> _finishDatas;
   std::unordered_set<std::string> missing;
   Held<NewResourceDatas> _currentResourclist;
-  std::unordered_map<std::string, std::size_t> places;  // key -> index
+  std::unordered_map<std::string, std::size_t> places;  // key -> index in `_currentResourclist`
   bool _isSaving = false, staged = false;
   std::atomic<bool> downloading = false;
   double _lastSaveTime = 0;
   std::thread saving;
-  std::shared_ptr<void> traversing = std::make_shared<int>();  // held by threads
+  std::shared_ptr<void> traversing = std::make_shared<int>();  // worker threads hold it
 };
 
 }  // namespace Common

@@ -102,7 +102,7 @@ void SelfUpdateManager::ReadPatchConfig() {
       continue;
     size = packageKiB = IsMini() ? channel->size_mini : channel->size_all;
     _targetMd5 = IsMini() ? channel->md5_mini : channel->md5_all;
-    if (!Files::IsMd5(_targetMd5)) _targetMd5.clear();  // used in a file name
+    if (!Files::IsMd5(_targetMd5)) _targetMd5.clear();  // a file name will contain it
     for (auto& patch : channel->patchs) {
       if (std::abs(GetVersionValue(patch->oldVersion) - ResourceManager::CodeVersion) >= 0.01f) continue;
       if (_targetMd5.empty() ||

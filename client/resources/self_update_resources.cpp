@@ -99,7 +99,7 @@ void SelfUpdateManager::Compare(const ResourceTable::Entry& entry, bool repair, 
   total += std::max(0, entry->size);
 }
 
-// On any thread. New scripts need a restart, new tables a reload.
+// Runs on any thread. New scripts need a restart, new tables a reload.
 void SelfUpdateManager::OnFileReplaced(const std::string& path) {
   if (path.find("Install/Unpackage/Lua.bin") != std::string::npos)
     _needRestart = true;
@@ -150,7 +150,7 @@ void SelfUpdateManager::InstallServerList() {
 
 void SelfUpdateManager::DownloadServerResource() {
   SCRIPTED(SelfUpdateManager, DownloadServerResource);
-  if (_currentDownloader) {  // the network was lost meanwhile
+  if (_currentDownloader) {  // the network was lost meanwhile: resume
     _currentDownloader->PauseDownload(false);
     Routines::Start(this, CheckDownloadingNetWork(), "CheckDownloadingNetWork");
     return;
@@ -212,7 +212,7 @@ void SelfUpdateManager::StartDownload(Qm::Downloader::DownloadList files) {
   Routines::Start(this, CheckDownloadingNetWork(), "CheckDownloadingNetWork");
 }
 
-// On any thread.
+// Runs on any thread.
 void SelfUpdateManager::OnFileDownloaded(const std::shared_ptr<Qm::DownloadFile>& file) {
   std::string key = file->savePath.substr(file->savePath.find_last_of('/') + 1);
   key.resize(std::min(key.size(), key.find_last_of('.')));

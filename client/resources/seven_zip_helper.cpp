@@ -5,7 +5,7 @@
 #include "engine/data/mapped_file.hpp"
 
 namespace {
-struct ForScripts : SevenZipHelper {  // scripts have no streams
+struct ForScripts : SevenZipHelper {  // the methods without streams, which scripts lack
   static bool DecompressFile(std::string inFile, std::string outFile) {
     return SevenZipHelper::DecompressFile(inFile, outFile);
   }
@@ -21,7 +21,7 @@ void Write(std::ofstream& output, std::string_view data) {
     throw std::runtime_error("cannot write");
 }
 
-// Always closes the output.
+// Runs `work`; logs an error and returns false if it fails. Always closes the output.
 bool Try(std::ofstream& output, const std::function<void()>& work) {
   bool done = false;
   try {

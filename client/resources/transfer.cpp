@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t kBlock = 1 << 18;
 constexpr std::int64_t kSmall = 1 << 18;
-constexpr std::uint64_t kMostUnpacked = 256 << 20;  // lists have some megabytes
+constexpr std::uint64_t kMostUnpacked = 256 << 20;  // resource lists have some megabytes
 
 [[noreturn]] void Fail(const char* what) {
   throw std::runtime_error(std::string(what) + ": " + std::strerror(errno));
@@ -205,7 +205,7 @@ std::uint32_t Transfer::Receive(const Order& order, GrowingFile& file, std::uint
   try {
     stream->Status();
   } catch (const HttpError& error) {
-    // No bytes after the existing ones: the checksum decides whether the file is complete.
+    // The server has no more bytes: the checksum decides whether the file is complete.
     if (length < 0 && file.Length() > 0 && std::string_view(error.what()).starts_with("416")) return crc;
     throw;
   }

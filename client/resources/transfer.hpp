@@ -66,8 +66,8 @@ class Transfer {
   std::int64_t Received() const { return received; }
 
  private:
-  bool ReceiveSmall(const Order& order);  // false if it is large: continue with `begun`
-  std::uint32_t Receive(const Order& order, GrowingFile& file, std::uint32_t crc);  // new CRC
+  bool ReceiveSmall(const Order& order);  // false for a large file: continue with `begun`
+  std::uint32_t Receive(const Order& order, GrowingFile& file, std::uint32_t crc);  // returns the new CRC
   std::unique_ptr<HttpStream> Open(HttpRequest request, const Order& order);
   void Close(std::unique_ptr<HttpStream> stream);
 

@@ -6,7 +6,7 @@
 class UpdateWindow : public LuaBehaviour {
  public:
   static inline Ref<UpdateWindow> Instance;  // the latest instance
-  bool m_IsDecompress = false;               // the window is already set up
+  bool m_IsDecompress = false;               // scripts may set it, to keep the widgets as they are
 
   void Wake() override;
   void ShowDecompress(float progress);  // 0 to 1

@@ -10,7 +10,7 @@
 namespace Common {
 
 // Downloads one file after another in the background. Poll `finish` until true; then `error` is empty on
-// success. The callback gets [bytes, save path] on the transfer's thread, and no file is saved.
+// success. DownloadData's callback gets [bytes, save path] on the transfer's thread, and no file is saved.
 class WebDownloaderBase : public Object {
  public:
   virtual void DownloadFile(std::string url, std::string savePath, int startpos, int endpos) = 0;
@@ -22,7 +22,7 @@ class WebDownloaderBase : public Object {
   virtual float process() = 0;
 };
 
-// Base of both classes here: one transfer on a thread.
+// Base of SmallDownloader and WebDownloader: one transfer on a thread.
 class ThreadedDownloader : public WebDownloaderBase {
  public:
   ~ThreadedDownloader() override;
@@ -51,7 +51,7 @@ class SmallDownloader : public ThreadedDownloader {
   Transfer::Order MakeOrder(std::string url, std::string savePath, int startpos, int endpos) override;
 };
 
-// A whole file, without resuming.
+// Downloads a whole file, without resuming.
 class WebDownloader : public ThreadedDownloader {
   Transfer::Order MakeOrder(std::string url, std::string savePath, int startpos, int endpos) override;
 };

@@ -8,12 +8,12 @@ class SmallChatBoard : public ChatBoard {
   void OnOpen(Args pars) override;
   void onLeaveDalabaRes(const Bytes& ms);
   void onChatCoupleHouseRes(const Bytes& ms);
-  void onDaLaBaHengFuRes(const Bytes& ms);  // only a hook for Lua
+  void onDaLaBaHengFuRes(const Bytes& ms);  // never called; for scripts
   void beginMoveUp(bool recalcanimtime);    // false: without animation
   void beginMoveDown(bool recalcanimtime);
   void OnUpClick();
   void OnDownClick();
-  void ToMaxType(Value unused);  // expands at once; for AttachUpdate
+  void ToMaxType(Value unused);  // expands without animation; for AttachUpdate
 
   int moveupheight = 135;
   bool _isbig = false;
@@ -42,7 +42,7 @@ void SmallChatBoard::OnInit() {
 void SmallChatBoard::OnOpen(Args pars) {
   SCRIPTED(SmallChatBoard, OnOpen, pars);
   ChatBoard::OnOpen(pars);
-  Child("Chat_S/ButtonUp/btn").SetActive(false);  // hidden unless scripts show them
+  Child("Chat_S/ButtonUp/btn").SetActive(false);  // hides both slide buttons; scripts may show them
   Child("Chat_S/ButtonDown/btn").SetActive(false);
 }
 

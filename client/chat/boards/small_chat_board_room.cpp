@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kOpensAfterTheSong = 9169;
 constexpr float kLeastHeight = 2;  // minimum widget height
-constexpr float kMiniDrop = 24;    // lowers the buttons if no plate is below them
+constexpr float kMiniDrop = 24;    // how far the buttons move down when the upper list is hidden
 
 // Returns messages to everyone nearby, for the lower list.
 ChatMessages NearbyMessages(int after) {

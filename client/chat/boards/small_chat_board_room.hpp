@@ -6,7 +6,7 @@
 // channels above.
 class SmallChatBoardRoom : public ChatBoard {
  public:
-  enum Layout { kMini = 0, kNormal = 2, kExpanded = 3 };  // a room shows the first and the last
+  enum Layout { kMini = 0, kNormal = 2, kExpanded = 3 };  // rooms use kMini and kExpanded
 
   void OnInit() override;
   void OnOpen(Args pars) override;
@@ -25,8 +25,8 @@ class SmallChatBoardRoom : public ChatBoard {
   void OnDownClick();
   void beginMoveUp(bool recalcanimtime);  // false: without animation
   void beginMoveDown(bool recalcanimtime);
-  void HandleWithKTV();           // starts small in a room
-  void ToMiniType(Value unused);  // waits for running slides; for AttachUpdate
+  void HandleWithKTV();           // in a room, starts with the layout kMini
+  void ToMiniType(Value unused);  // changes to kMini once no slide runs; for AttachUpdate
 
   Held<ChatInfo::ChatListUI> chatListUIRoom;
   Ref<Node> chat_r;

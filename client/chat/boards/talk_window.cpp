@@ -121,7 +121,7 @@ void TalkWindow::BindInput() {
   ShowDraft();
 }
 
-// Windows that replace each other around a song share this draft.
+// All windows of a room share this draft, so it survives the start and end of a song.
 static std::string RoomDraft() { return ChatManager::DraftOf(ChatChannel::Room, 0); }
 
 void TalkWindow::ShowDraft() {
@@ -155,7 +155,7 @@ void TalkWindow::OnSendMultiSendButtonClick() {
   ShowDraft();  // restores unsent text
 }
 
-// Skips errors that the chat manager or chat window shows.
+// Shows why a message was refused, unless the chat manager or the chat window shows it.
 void TalkWindow::ShowRefusal(const Bytes& ms) {
   using enum ret_error_code;
   const auto code = Message::Read<CS_PacketChatRoomRes>(ms)->res;

@@ -9,8 +9,8 @@ class TalkWindow : public ListWindow {
  public:
   void OnInit() override;
 
-  virtual void OnNewChatReach();  // runs after the manager has stored it
-  virtual void setRedIcon();      // marks unread private lines
+  virtual void OnNewChatReach();  // runs after ChatManager has stored a new message
+  virtual void setRedIcon();      // shows the mark if a private message is unread
   virtual void onBgClick();
   virtual void onBg1Click();
   void onXiaoLaBaRes(const Bytes& ms);
@@ -36,7 +36,7 @@ class TalkWindow : public ListWindow {
 
   Ref<Node> sendmultiarea, sendmultitxt, sendmultisound;
   Ref<InputField> sendmultiInput;
-  bool multisoundpress = false;  // the button is held
+  bool multisoundpress = false;  // the voice button is held
   bool soundRecordTag = false;   // recording, until the button is released
 
  protected:
@@ -52,5 +52,5 @@ class TalkWindow : public ListWindow {
  private:
   void BeginRecording();
   void ShowRefusal(const Bytes& ms);
-  const std::string corner;  // prefix of all paths
+  const std::string corner;  // Child puts it before each path
 };

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kWidestWords = 348, kDepths = 10000;
 constexpr float kBesideHead = 20, kSkinWider = 64;
-constexpr Vector3 kAboveFace{0, 0.365f, 0};  // clear of neighbours, with room for two lines
+constexpr Vector3 kAboveFace{0, 0.365f, 0};  // from the head bone to the bubble
 
 }  // namespace
 
@@ -49,7 +49,7 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   _curtype = std::fmod(_role->node->Angles().y + 360, 360.0f) > 180;
   _root->Need<Widget>()->SetDepth(chatmsg->idx % kDepths);  // the newest in front
   Show(true);
-  aside.reset();  // starts in place
+  aside.reset();  // the bubble starts at its free place, without a slide
   if (const auto name = _role->NameBoard()) name->Introduce();
   _lab->SetWidth(maxwidth);
   const float width = Fill();
@@ -98,7 +98,7 @@ void ChatBubble::FindPlace(FreePlaces& places) {
   if (const auto face = Face()) places.keptClear = Rect{screen.x, screen.y, screen.width, face->y - screen.y};
   way = places.WayFor(home, home.width + kNear, way);
   if (way && (_curtype ? way->x : -way->x) > kNear) way.reset();
-  const Vector2 step = way.value_or(places.WayInside(home));  // may cover others, but stays on screen
+  const Vector2 step = way.value_or(places.WayInside(home));  // no free place: covers others, on screen
   places.Take(FreePlaces::Moved(home, step));
   aside = Lerp(aside.value_or(Vector3(step, 0)), Vector3(step, 0), std::min(Time::Frame() * kSpeed, 1.0f));
   _root->SetLocalPosition(_root->LocalPosition() + *aside);

@@ -45,7 +45,7 @@ class ChatBubble : public Object {
   std::optional<Vector3> aside;  // current offset along `way`
 };
 
-// The bubbles of a room or a house. It opens with the first avatar and closes with the last.
+// The chat bubbles of a room or a house. The window opens with the first avatar and closes with the last.
 class WaitingRoomChatBubble : public UIWindow {
  public:
   static void ShowBubble(Role* role);

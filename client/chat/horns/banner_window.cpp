@@ -172,7 +172,7 @@ void BannerWindow::RequestSendBannerMsg() {
 
 void BannerWindow::HandleAnswer(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
-  if (!answer->sourcesn)  // simulated, or refused
+  if (!answer->sourcesn)  // refused and simulated answers name no sender
     std::tie(answer->sourcesn, answer->itemcode) = std::pair(RoleManager::Instance().UID(), iUseId);
   OnHenFuRes(Bytes(answer->Encode()));
 }
@@ -181,7 +181,7 @@ void BannerWindow::OnHenFuRes(const Bytes& ms) {
   SCRIPTED(BannerWindow, OnHenFuRes, ms);
   auto answer = Message::Read<CS_PacketChatHengfuRes>(ms);
   if (answer->res == ret_error_code::ERROR_CHAT_NOTICE) return;
-  const bool isOwn = payment.End();  // false if reopened with other text
+  const bool isOwn = payment.End();  // false if the window was reopened since the request
   if (answer->res == ret_error_code::ERROR_CHAT_BANTALK) {
     const auto until = Date::Local(Time::Utc() + std::int64_t{answer->remainsec} * 1000)
                            .Text(Helper::GetLanguage(kDateAndTime));

@@ -22,7 +22,7 @@ class HornWindow : public UIWindow {
   void SendShopBuyReq(int count);
   void onItemShopBuyRes(const Bytes& ms);
   void OnCloseClick();
-  static void OnCharge(bool yes);  // static: the window is closed by then
+  static void OnCharge(bool yes);  // static: the window is closed by the time of the answer
 
   int itemcode = 0;
   int buycnt = 0;  // horns in the pending purchase
@@ -114,13 +114,13 @@ void HornWindow::onItemShopBuyRes(const Bytes& ms) {
   const auto answer = Message::Read<CS_PacketItemShopBuyRes>(ms);
   const bool isGranted = purchase.IsGranted(ms);
   if (purchase.IsOnItsWay()) return;             // another purchase is pending
-  if (!isGranted && !answer->shopbatch) return;  // request lost: may be retried
+  if (!isGranted && !answer->shopbatch) return;  // request lost: the player may retry
   if (isGranted) {
     GameNetHandler::Instance().GetSelfUserInfoReq();
     TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kHornsBought), buycnt));
     AliCollection::Instance().Pop(kReport);
   } else if (buycnt && answer->res == ret_error_code::ERROR_SHOP_BUY_NO_MONEY) {
-    TopUI::Instance().HideTip();  // the shop's tip says the same
+    TopUI::Instance().HideTip();  // the box says the same as the shop's tip
     Box::Ask("horn_shop", kAskToTopUp, &HornWindow::OnCharge);
   }
   OnCloseClick();

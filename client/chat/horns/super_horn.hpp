@@ -1,5 +1,5 @@
 #pragma once
-// Shows a big horn for some seconds over everything else. Both forms are parts of the overlay.
+// Shows a big horn's message for some seconds, over all else. Both forms are parts of the overlay.
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/chat/chat_message.hpp"
 #include "client/net/ears.hpp"
@@ -19,7 +19,7 @@ class SuperHorn : public LuaBehaviour, public Ears {
   void AppReset(Args pars);
   std::string GetContent();
   Routine AutoHide();
-  void SetisHide(bool hide);  // true: also drops new horns
+  void SetisHide(bool hide);  // true: hides the horn, and ignores new ones
   void Start() override;
   void OnEnable() override;
 

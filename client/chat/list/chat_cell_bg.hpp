@@ -36,7 +36,7 @@ class ChatCellBgs : public LuaBehaviour {
   void setShow(int id, bool show);
   void setLabel(Node* lab);
   void SetFlip(bool flip);
-  // Fits skin and content, whose origin is at the upper left.
+  // Fits skin `id` around `content`, whose origin is at its upper left.
   void Surround(Node* content, int id, Vector2 size);
   Rect BoundsIn(const Node* space) const;  // of the visible skin, without decorations
 

@@ -122,7 +122,7 @@ void ChatItemNamed::OnPrivateClick(int sn) {
 
 void ChatItemNamed::OnGoLookClick(int sn) {
   SCRIPTED(ChatItemNamed, OnGoLookClick, sn);
-  if (ChatWindow::instance) return ChatWindow::instance->GoLookUser(sn);  // closes itself for the page
+  if (ChatWindow::instance) return ChatWindow::instance->GoLookUser(sn);  // it closes when the page opens
   SocialSystemMgr::Ins().GoLookPlayer(sn);
 }
 
@@ -131,7 +131,7 @@ void ChatItemNamed::OnFollowClick(int sn) {
   GameNetHandler::Instance().GoToPlayerRoom(std::vector{sn});
 }
 
-// On the boards
+// Lines on the boards
 
 void ChatItemHall::OnNameClick(Value unused) {
   SCRIPTED(ChatItemHall, OnNameClick, unused);
@@ -208,7 +208,7 @@ void ChatItemRoomOther::SetUI() {
   UserNameLabelClick::AddListener(root.get(), &content, {this, &ChatItemRoomOther::onNameClick});
 }
 
-// In the window
+// Lines in the chat window
 
 void ChatItemLeft::PreCalcDimension() {
   SCRIPTED(ChatItemLeft, PreCalcDimension);
@@ -221,7 +221,7 @@ void ChatItemLeft::PreCalcDimension() {
 
 void ChatItemLeft::SetUI() {
   SCRIPTED(ChatItemLeft, SetUI);
-  constexpr float kWordsTop = 48, kBelowWords = 12;  // kBelowWords as in the skins
+  constexpr float kWordsTop = 48, kBelowWords = 12;  // kBelowWords: lower margin of the skins
   auto& chat = ChatManager::Instance();
   const auto sender = chat.SummaryOf(chatInfo->sendusersn);
   const bool isOwnWhisper = chatInfo->GetSlotSn() != chatInfo->sendusersn;

@@ -11,7 +11,7 @@ bool IsSongRunning();  // true during a song in the player's room
 class ChatItemNamed : public ChatItemBase {
  public:
   using ChatItemBase::ChatItemBase;
-  bool JudgeTipRight(OnIntChange fun, int sn);  // false during a song
+  bool JudgeTipRight(OnIntChange fun, int sn);  // runs `fun`; during a song, shows a tip and returns false
   void onNameClick(int sn);
   // The menu's entries.
   void OnAddFriendClick(int sn);
@@ -37,7 +37,7 @@ class ChatItemHall : public ChatItemNamed {
   bool soundbgnormal = true;  // the voice fits after the name
 };
 
-// A system message in another channel, on a board.
+// A system message on a board, but not from the system's channel.
 class ChatItemRoomOther : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;
@@ -46,7 +46,7 @@ class ChatItemRoomOther : public ChatItemNamed {
   std::string GetContent();
 };
 
-// A player's line in the window: portrait, name and bubble.
+// A player's line in the chat window: portrait, name and bubble.
 class ChatItemLeft : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;
@@ -58,13 +58,13 @@ class ChatItemLeft : public ChatItemNamed {
   void OnGoLookClick(int sn) override;
 };
 
-// The player's own line: mirrored by its template.
+// The player's own line in the chat window: mirrored by its template.
 class ChatItemRight : public ChatItemLeft {
  public:
   using ChatItemLeft::ChatItemLeft;
 };
 
-// A system message in the window.
+// A system message in the chat window.
 class ChatItemOther : public ChatItemNamed {
  public:
   using ChatItemNamed::ChatItemNamed;
@@ -72,7 +72,7 @@ class ChatItemOther : public ChatItemNamed {
   void SetUI() override;
 };
 
-// An announcement in the window.
+// An announcement in the chat window.
 class ChatItemSys : public ChatItemOther {
  public:
   using ChatItemOther::ChatItemOther;

@@ -23,7 +23,7 @@ FIELDS(ChatListUI::SetViewCmd, h, point, time, fun);
 
 namespace {
 
-constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // keeps up with many new lines
+constexpr float kFollowSpeed = 500, kLongestFollow = 0.4f;  // units per second; seconds
 constexpr float kBottomAfterDrag = 200, kBottomAfterTask = 50;
 constexpr float kMargin = 60;                   // lines this near to the view have widgets
 constexpr std::ptrdiff_t kDroppedAtOnce = 100;  // lines removed at a time
@@ -108,7 +108,7 @@ void ChatListUI::KeepLinesInView(int lower) {
   if (curtask) curtask->beginpos.scrolled += shift, curtask->endpos.scrolled += shift;
 }
 
-// Includes hidden lines, which may keep widgets.
+// Also refreshes hidden lines, which may keep their widgets.
 void ChatListUI::ShowNewName(int player) {
   for (auto& [slot, item] : chatItemManager->chatItemList)
     if (const auto& line = *item->chatInfo; line.sendusersn == player || line.recvusersn == player)
@@ -281,7 +281,7 @@ void ChatListUI::RunningTask(bool flag) {
   if (tasklist.empty()) return;
   const Command next = tasklist.front();
   tasklist.pop_front();
-  curtask = ChatTask{};  // instant steps take a frame, too
+  curtask = ChatTask{};  // commands without a duration take a frame, too
   next->excu();
 }
 
@@ -316,7 +316,7 @@ void ChatListUI::AlignTime() {
 void ChatListUI::TaskUpdate(Value time) {
   SCRIPTED(ChatListUI, TaskUpdate, time);
   if (!curtask) return;
-  const auto kept = shared_from_this();  // a callback may reopen the board
+  const auto kept = shared_from_this();  // keeps this list alive: a callback may reopen the board
   changeViewTick += time.To<float>();
   const auto [from, to, seconds, tick, end, moves] = *curtask;
   const Vector3 before = chatWidget->node->Position();

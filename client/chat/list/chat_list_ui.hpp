@@ -20,22 +20,22 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   ChatListUI(std::shared_ptr<ChatItemManagerBase> manager, ChatWindowUpdate* up);
   void Init(Node* board);
 
-  void SwitchChatChannel(ChatMessages list);  // lifts the limit
+  void SwitchChatChannel(ChatMessages list);  // shows `list` instead, and lifts the scroll limit
   void AddChatItem(ChatMessages list);
   void AddChatItem(ChatMessage::Ptr info);
-  void ShowNewName(int player);  // in lines from and to `player`
+  void ShowNewName(int player);  // refreshes the lines from and to `player`
   int NewestIdx() const { return chatItemList.empty() ? 0 : chatItemList.back()->GetSlot(); }
   void SetShowNumLimit(int num);  // how many lines back one can scroll; -1: all
   void ScrollViewgoBottom();      // at once; drops pending movements
   void ScrollViewgoTop();
   void PrivateScrollViewgoBottom();  // after pending movements
   void ScrollViewgoMoveButtonSlow();
-  void SetViewSize(float h, Pivot point, float time);  // adds `h`; the edge at `point` stays
+  void SetViewSize(float h, Pivot point, float time);  // grows by `h`; the edge at `point` stays
   bool ScrollViewisBottom(float dis);
   void CheckAllChatState();  // creates widgets only for lines in and near the view
   bool CheckNeedShow(ChatItemBase* item);
 
-  float CalcShowNumLimitProgress();  // 0 is the top, 1 the bottom
+  float CalcShowNumLimitProgress();  // where the scroll limit is: 0 is the top, 1 the bottom
   float CalcCurShowNumLimitProgress();
   void SetShowNumLimitProgress(float t);
   void OnDragStarted();
@@ -43,7 +43,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   void Update(Value time);
   void TaskUpdate(Value time);
   void ClearTask();
-  void ScrollViewgoMoveButtonSlowExcu();  // this and the next start a queued movement
+  void ScrollViewgoMoveButtonSlowExcu();  // queued commands call this and SetViewSizeExcu
   void SetViewSizeExcu(float h, Pivot point, float time);
 
   class SimpleCmd : public CHATCMD {  // scripts can create it, too
@@ -74,7 +74,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
                MethodCallback1 endfun);
   void RunningTask(bool flag);  // starts the next command, if any; true: only if idle
   void SetViewTick();           // called at each step of a resize
-  void AlignTime();             // starts with the time left over from the last movement
+  void AlignTime();             // starts with the time left over from the previous movement
 
   Held<ChatItemManagerBase> chatItemManager;
   Ref<Node> chatBorad, root;
@@ -84,7 +84,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
   int totalheight = 0;
   std::vector<std::shared_ptr<ChatItemBase>> chatItemList;
   bool scrollviewismove = false;            // being dragged
-  bool inbottom = true, likebottom = true;  // follows new lines; `likebottom` skips measuring
+  bool inbottom = true, likebottom = true;  // scrolled to the bottom; `likebottom` skips measuring
   int shownumlimit = -1;
   float shownumlimitprogress = 0;
 

@@ -10,7 +10,7 @@ namespace Speech {
 
 Vector2 SizeOf(const Label& words);
 std::string Words(const ChatMessage& chat);
-// Shows the text or the voice in its skin. Returns the size.
+// Shows the text or the voice in its skin. Returns the content's size.
 Vector2 Show(const ChatMessage::Ptr& chat, ChatCellBgs& skin, Label& words, Widget& voice);
 
 }  // namespace Speech

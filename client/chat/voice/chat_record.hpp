@@ -23,7 +23,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
     ChatChannel _channel{};
     int _sn = 0, speaker = 0;
     std::string _filepath, _url, _md5;
-    int request = 0;  // the play request that it serves
+    int request = 0;  // number of the play request
   };
   using Job = std::shared_ptr<RecDataInfo>;
   using Keys = std::map<std::string, std::string>;
@@ -33,13 +33,13 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   void Update(float t);
 
   // Recording
-  void IsValid(MethodCallback1 callback);  // tests the microphone; shows a tip if it fails
+  void IsValid(MethodCallback1 callback);  // runs `callback` if the microphone works, else shows a tip
   void begin();
   void beginfuncall();
-  void end();  // raises Record2File, unless under a second
+  void end();  // raises Record2File, unless shorter than a second
   void save2file();
   void save2fileandsend(ChatChannel channel, int sn);
-  void pushfile2www(std::string filepath, int workid);  // raises File2WWW
+  void pushfile2www(std::string filepath, int workid);  // uploads the file, then raises File2WWW
   void pushfile2www(Job job);
   void MineFileUpFinish(Value upload, bool ok, std::string info, Keys keys);
   void FileUpFinish(Value upload, bool ok, std::string info, Keys keys);
@@ -81,7 +81,7 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   Job NewRequest(std::string path);
 
   Held<AudioClip> _curclip;
-  bool wantsToRecord = false;  // the permission may come after the release
+  bool wantsToRecord = false;  // from begin() to end(): the permission may come later
   double recordingSince = 0;
   int requests = 0;
   OneThread _thread;

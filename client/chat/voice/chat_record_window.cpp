@@ -69,7 +69,7 @@ void ChatRecordWindow::OnInit() {
   OnTap("bg/replay/ButtonNO", {this, &ChatRecordWindow::onNoClick});
   OnTap("bg/replay/ButtonOK", {this, &ChatRecordWindow::onOkClick});
   Listen(MH_Chat, MA_SOUND, {this, &ChatRecordWindow::onSoundNotice});
-  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { CloseSelf(); });  // would cover the notes
+  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { CloseSelf(); });  // it would cover the notes
 }
 
 void ChatRecordWindow::OnOpen(Args pars) {
@@ -100,7 +100,7 @@ bool ChatRecordWindow::OnUpdate(float seconds) {
   if (!_nowrecording) return false;
   _curtime += seconds;
   _timebar->SetValue(_curtime / _totaltime);
-  constexpr float kLag = 0.1f;  // the microphone stops by itself when its clip is full
+  constexpr float kLag = 0.1f;  // the microphone stops by itself when its clip is full: wait for it
   if (_curtime > _totaltime + kLag)
     ChatRecord::RaiseEvent(FinishRecord);
   else if (!IsRecordButtonHeld())
@@ -142,7 +142,7 @@ void ChatRecordWindow::onSoundNotice(Args pars) {
     CloseSelf();
   } else if (event == File2WWW && !pars.Get<bool>(1)) {
     _okButton->SetIsEnabled(true);
-    if (_recordType == RecordType::Custom && !_nowrecording) CloseSelf();  // no retry button here
+    if (_recordType == RecordType::Custom && !_nowrecording) CloseSelf();  // a Custom one has no retry button
   } else if (event == File2WWW && pars.Get<int>(2) == _workid) {
     sendMsg(pars.Get<std::string>(3), pars.Get<std::string>(4));
   }
@@ -179,7 +179,7 @@ void ChatRecordWindow::onNoClick() {
 
 void ChatRecordWindow::onOkClick() {
   SCRIPTED(ChatRecordWindow, onOkClick);
-  _okButton->SetIsEnabled(false);  // re-enabled if it fails
+  _okButton->SetIsEnabled(false);  // re-enabled if the upload fails
   ChatRecord::Instance().pushfile2www(_recordfilepath, _workid);
 }
 

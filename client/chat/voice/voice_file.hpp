@@ -19,7 +19,7 @@ struct VoiceFile {
   static std::optional<VoiceFile> Read(std::string_view bytes);  // none for an invalid header
   std::string Bytes() const;
   void Encode(const std::vector<float>& samples);
-  std::vector<float> Decode() const;  // interleaved
+  std::vector<float> Decode() const;  // samples, interleaved by channel
 };
 
 // {"url": ..., "md5": ..., "time": ...}
@@ -27,7 +27,7 @@ struct VoiceContent {
   std::string url, md5;
   float time = 0;
 
-  static std::optional<VoiceContent> Read(std::string_view text);  // none without those three keys
+  static std::optional<VoiceContent> Read(std::string_view text);  // none if one of the keys is missing
   std::string Text() const;
   bool IsPlayable() const;  // has a web URL and a valid MD5
 };

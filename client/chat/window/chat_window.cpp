@@ -224,7 +224,7 @@ void ChatWindow::UpdateEmptyHint() {
   if (channelselidx == kPrivate && !privateChatSelectUserId)
     why = partners.node->IsActive() ? "chat_window_no_partner" : "chat_window_partners_hidden";
   if (channelselidx == kRoom && !ChatSender::IsMemberOf(ChatChannel::Room)) why = "chat_window_no_room";
-  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // a strip shows this
+  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // NoFamily says so
   const bool empty = messages.empty() && !lacksGuild;
   GetChild("Container/Bottom/ChatArea/Empty")->SetActive(empty);
   if (empty)
@@ -304,7 +304,7 @@ void ChatWindow::GoLookUser(int sn) {
 
 void ChatWindow::RememberTab() {
   SCRIPTED(ChatWindow, RememberTab);
-  // Not the private tab: a public message would go to one player.
+  // Forgets the private tab: else a later public message could go to its partner.
   const int tab = channelselidx == kPrivate ? kAll : channelselidx;
   ChatManager::Instance().defaultchannelselidx = ChatChannelType(ReConvertTochannel(tab));
   ChatManager::Instance().defaultprivateusersn = privateChatSelectUserId;

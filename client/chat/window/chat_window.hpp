@@ -23,14 +23,14 @@ class ChatWindow : public ListWindow {
   void OnInit() override;
   void OnOpen(Args pars) override;
   void OnClose() override;
-  int ConvertTochannel(std::vector<ChatChannel> channels);  // the tab that shows just these, else All
+  int ConvertTochannel(std::vector<ChatChannel> channels);  // the tab of exactly these channels, else kAll
   std::vector<ChatChannel> ReConvertTochannel(int slot);
   void OnChannelSwitchButtonClick(Node* button);
   void TryResetBorad();
   void RememberTab();  // for the next opening without parameters
   void CopyData();
   void OnNewChatReach(Value o);
-  void AddLines(ChatMessages lines);  // below those on the board
+  void AddLines(ChatMessages lines);  // appends to the board
   int getChatChannelShowNumLimit(std::vector<ChatChannel> channels);
   int CalcCurChatMaxIdx();
   void setRedIcon(ChatChannel channel);
@@ -121,7 +121,7 @@ class ChatWindow : public ListWindow {
 
   Held<ChatInfo::ChatItemManager> chatItemManager;
   Held<ChatInfo::ChatListUI> chatListUI;
-  ChatMessages messages;  // on the board
+  ChatMessages messages;  // shown on the board
   std::vector<Ref<Toggle>> channelToggle;
   std::vector<Ref<Node>> channelButton;
   int prechannelselidx = -1, channelselidx = -1;
@@ -138,7 +138,7 @@ class ChatWindow : public ListWindow {
   Ref<ChatChannelPop> reselectBtn;
   std::string selectchatchannel;  // the title of the channel to send on
   std::string editsendcontent;
-  Ref<Node> sendsamplearea, sendmultiarea, sendmultitxt, sendmultisound;  // the first is for horns
+  Ref<Node> sendsamplearea, sendmultiarea, sendmultitxt, sendmultisound;  // `sendsamplearea` is for horns
   Ref<InputField> sendsampleInput, sendmultiInput, inputLabaText, sendLabaCount;
   Ref<Label> sendsampleNumLabel, leftLabaCount;
   Ref<Node> layerAutoLaba, btnStartAutoLaba, btnStopAutoLaba;

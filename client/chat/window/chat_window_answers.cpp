@@ -38,7 +38,7 @@ void ChatWindow::ListenForMessages() {
   Listen(MH_Chat, MA_AutoLabaStop, {this, &ChatWindow::OnAutoLabaStop});
 }
 
-// The chat manager shows bans and missing levels.
+// Skips bans and missing levels, which the chat manager shows.
 template <class Answer>
 void ChatWindow::HandleMessage(const Bytes& ms, ChatChannel channel, int horn) {
   auto answer = Message::Read<Answer>(ms);

@@ -187,7 +187,7 @@ void ChatWindow::privateUserListOpen() {
   SCRIPTED(ChatWindow, privateUserListOpen);
   isbusy = true;
   GetChild(kPanel)->SetActive(true);
-  UpdateEmptyHint();  // shows a hint how to add a partner
+  UpdateEmptyHint();  // hints at how to add a partner
   for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(false);
   CreatePrivateChatNameList(false);
   partners.node->SetLocalPosition(partners.begin);

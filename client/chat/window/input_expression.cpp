@@ -25,7 +25,7 @@ void InputExpression::OnOpen(Args pars) {
   inputcallback = pars.Get<MethodCallback2>(0, nullptr);
   if (anchor) return;  // laid out already
   const std::string back = "Container/center/SpriteBg";
-  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { ArroundClick(); });  // a room's board opens it too
+  Listen<Qm::CS_PacketGameStartRes>([this](const Bytes&) { ArroundClick(); });  // closes as a round starts
   OnTap("Container", {this, &InputExpression::ArroundClick});
   bgSprite = GetChildComponent<Sprite>(back);
   anchor = GetChild(back + "/Scroll View/Anchor");

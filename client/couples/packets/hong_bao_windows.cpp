@@ -30,7 +30,7 @@ void PollPackets(Ref<Node> root) {
   AskWhileOpen::Often(root, [] { Packets().HongBaoInfoReq(); });
 }
 
-// Stays closed if the player has left the room.
+// Reopens the list of packets, unless the player has left the garden.
 void ReturnToList() {
   auto party = UIManager::GetWindow("WeddingWaitingWindow");
   if (party && party->IsOpen()) UIManager::OpenWindow(kList);
@@ -136,10 +136,10 @@ void HongBaoListWindow::onCloseClick(Node* go) {
   UIManager::CloseWindow(Name(), true);
 }
 
-// Shows a red packet, opened with its id. Empty packets have a footer with the sender.
+// Lists the shares of a red packet. Opened with its id. Empty packets have a footer with the sender.
 class HongBaoDetailWindow : public UIWindow {
  public:
-  class HongBaoRecord : public MediaLogWindow::PraiseRecord {};  // a share
+  class HongBaoRecord : public MediaLogWindow::PraiseRecord {};  // a share in the list
 
   void OnInit() override;
   void OnDestroy() override;
@@ -270,7 +270,7 @@ void HongBaoDetailWindow::onOKClick(Node* go) {
 }
 MAY_BE_NONE(HongBaoDetailWindow, onOKClick, go);
 
-// Selects a packet, and the number of shares.
+// Selects a red packet to send, and its number of shares.
 class HongBaoSendWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -64,6 +64,6 @@ void RecvRedPacketsTip::onOKClick() {
   SCRIPTED(RecvRedPacketsTip, onOKClick);
   _cur = nullptr;
   if (_gains.empty()) return void(UIManager::CloseWindow(Name(), true));
-  SecondTaps::Ignore();  // a double tap would skip one
+  SecondTaps::Ignore();  // a double tap would skip a packet
   setCurGain();
 }

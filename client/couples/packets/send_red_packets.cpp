@@ -17,8 +17,8 @@ class SendRedPackets : public UIWindow {
   void OnOkClick();
   void OnCloseClick();
 
-  static inline bool _value1 = false;  // last choice: to all
-  static inline int _slot1 = 0;        // last size
+  static inline bool _value1 = false;  // last choice: send to all guests
+  static inline int _slot1 = 0;        // size chosen last
   int _sendusersn = 0;
   Ref<Label> _nameLabel, _tipLabel;
   Ref<Toggle> _allSend, _redPacket1, _redPacket2, _redPacket3;

@@ -58,7 +58,7 @@ std::string Age(const UserBlessInfo& blessing) { return MediaLogWindow::GetTimeT
 
 }  // namespace
 
-// A row
+// A blessing's row
 
 std::string SelfBlessCell::gethotContent(Blessing info) {
   SCRIPTED_STATIC(SelfBlessCell, gethotContent, info);
@@ -101,14 +101,14 @@ void SelfBlessCell::delClick() {
   extParam.Get<OnIntChange>(1)(slot);
 }
 
-// The list
+// The list of blessings
 
 void BlessListViewWindow::OnInit() {
   SCRIPTED(BlessListViewWindow, OnInit);
   UIWindow::OnInit();
   Listen<CS_PacketBlessInfoRes>({this, &BlessListViewWindow::onBlessListRes});
   Listen<CS_PacketBlessDelRes>({this, &BlessListViewWindow::onBlessDelRes});
-  Listen<CS_PacketCoupleInfoRes>([this](const Bytes&) { SendMsg(); });  // comes with each blessing
+  Listen<CS_PacketCoupleInfoRes>([this](const Bytes&) { SendMsg(); });  // sent with each blessing
 }
 
 void BlessListViewWindow::OnOpen(Args pars) {

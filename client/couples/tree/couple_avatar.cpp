@@ -75,7 +75,7 @@ void CoupleAvatar::sendMsg(int id) {
   Client::Send<CS_PacketCoupleInfoReq>([&](auto& request) { request.coupleid = id; });
 }
 
-// Shows the selected couple; the panel shows the own one.
+// Shows the selected couple. The player's own couple is shown by its panel.
 void CoupleAvatar::onCoupleInfoRes(const Bytes& ms) {
   SCRIPTED(CoupleAvatar, onCoupleInfoRes, ms);
   auto couple = Message::Read<CS_PacketCoupleInfoRes>(ms)->coupleinfo;

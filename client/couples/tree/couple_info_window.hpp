@@ -28,5 +28,5 @@ class CoupleInfoWindow : public MoveInterface {
   void onStatementSubmit();  // on Return, or when the panel closes
 
  private:
-  std::string shownWords;  // before the player's edits
+  std::string shownWords;  // motto before the player's edits
 };

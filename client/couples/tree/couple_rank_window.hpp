@@ -68,7 +68,7 @@ class CoupleRankWindow : public MoveInterface {
 
   static inline bool holdpos = false, showcouple = false, showwedding = false, showfriend = false;
   static inline Place curcouplePos, curfriendPos, curweddingPos;
-  Held<Bag> _coupleBlessInfos, _friendBlessInfos;  // what the boards show
+  Held<Bag> _coupleBlessInfos, _friendBlessInfos;  // couples on the boards
 
  private:
   enum Board { kBlessed, kWeddings, kFriends };

@@ -149,7 +149,7 @@ void CourtingWindow::onCreateRoomClick() {
   UIManager::OpenWindow("CreateWeddinRoomWindow", {ROOMKIND::ROOMKIND_WEDDING});
 }
 
-// Enters the partner's garden if he is in it, else reopens the own one.
+// Enters the wedding garden if the partner is in it, else reopens the player's own.
 void CourtingWindow::onEnterRoomClick() {
   SCRIPTED(CourtingWindow, onEnterRoomClick);
   using enum USER_STATUS;

@@ -76,7 +76,7 @@ void CoupleNameWindow::OnBtnClick() {
   if (_isMine) UIManager::OpenWindow("CoupleModiyNameWindow");
 }
 
-// Stays open until the server accepts the name.
+// Renames the player's couple. Stays open until the server accepts the name.
 class CoupleModiyNameWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -95,11 +95,11 @@ FIELDS(CoupleModiyNameWindow, _couplenameInput);
 void CoupleModiyNameWindow::OnInit() {
   SCRIPTED(CoupleModiyNameWindow, OnInit);
   UIWindow::OnInit();
-  Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {  // the manager shows errors
+  Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {  // LoversTreeMgr shows errors
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{}) return;
     if (!sentName.empty() && answer->name == sentName) return OnNOClick();
-    Follow(*_couplenameInput, shownName, answer->name);  // the partner's new name
+    Follow(*_couplenameInput, shownName, answer->name);  // the partner has renamed the couple
   });
 }
 
@@ -133,7 +133,7 @@ void CoupleModiyNameWindow::OnNOClick() {
   UIManager::CloseWindow(Name(), true);
 }
 
-// The partner is online. Closes by itself.
+// Tells that the partner is online. Closes by itself.
 class CoupleOnlineTip : public UIWindow {
  public:
   void OnOpen(Args pars) override;

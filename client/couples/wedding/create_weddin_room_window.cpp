@@ -22,7 +22,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kNightCosts = 2321, kDayCosts = 2322, kGardenByNight = 9195, kGardenByDay = 9196;
-constexpr int kFirstGarden = 100, kLastGarden = 199;  // a scene's jurisdiction
+constexpr int kFirstGarden = 100, kLastGarden = 199;  // range of `jurisdiction` of their scenes
 constexpr const char* kReport = "createweddingroom";
 
 void RaiseTreeEvent(UITag tag) {

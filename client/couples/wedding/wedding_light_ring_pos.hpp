@@ -2,11 +2,11 @@
 #include "client/core/callbacks.hpp"
 #include "client/world/scene/scene_input_receiver.hpp"
 
-// A ring of light on the stage of a wedding. A tap on it requests its part.
+// A ring of light on a wedding's stage. A tap on it requests its part in the ceremony.
 class WeddingLightRingPos : public SceneInputReceiver {
  public:
   Callback<void(Node*)> _clickcallback;
-  Ref<Node> _text;  // names the part
+  Ref<Node> _text;  // shows the part's name
 
   void setHandle(Callback<void(Node*)> callback);
   void setState(bool shown);

@@ -32,7 +32,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr const char *kNoStep = "0", *kPause = "1";  // values in the table
+constexpr const char *kNoStep = "0", *kPause = "1";  // values in the table WeddingPlanning
 constexpr const char* kControllers = "Motion/Role/Common/";
 constexpr float kCrossFade = 0.2f;
 
@@ -135,7 +135,7 @@ void WeddingMarchWindow::OnOpen(Args pars) {
   InitCfg();
   UIWindow::OnOpen(pars);
   _NPC = GetChild("Mask/Bottom/NPC");
-  _NPC->SetActive(false);  // late guests may join in a pause
+  _NPC->SetActive(false);  // hidden, since late guests may join in a pause
   _LabelText = GetChildComponent<Label>("Mask/Bottom/NPC/Label");
   _LabelTitle = GetChildComponent<Label>("Mask/Bottom/NPC/Labeltitle");
   _LabelTitle->SetText(NameOf(LoversTreeMgr::Ins().GetPastorData()));
@@ -221,7 +221,7 @@ bool WeddingMarchWindow::OnUpdate(float seconds) {
   return false;
 }
 
-// The chains
+// The chains of steps
 
 WeddingMarchWindow::Step WeddingMarchWindow::StartNextStep(Steps& chain, TickTimeCallBack handler) {
   if (chain.empty()) {
@@ -320,7 +320,7 @@ void WeddingMarchWindow::ShowReplacedAvatars(bool shown) {
   }
 }
 
-// The end
+// The end of the ceremony
 
 void WeddingMarchWindow::WeddingFinish(bool clean) {
   SCRIPTED(WeddingMarchWindow, WeddingFinish, clean);

@@ -31,7 +31,7 @@ class WeddingMarchWindow : public UIWindow {
   Steps _npctalk, _maleanim, _femaleanim, _witnessanim, _bestmananim, _bestgirlanim;
   std::map<int, TickTimeCallBack> _worker;
   Ref<Role> _male, _female, _witness, _BestMan1, _BestMan2, _BestGirl1, _BestGirl2;
-  Held<AnimationController> _camctrl;  // the room's own clips
+  Held<AnimationController> _camctrl;  // the room's own camera controller
   bool _ignoreNextDelay = false, _enterfinish = false;
   Ref<Node> _NPC;
   Ref<Label> _LabelText, _LabelTitle;

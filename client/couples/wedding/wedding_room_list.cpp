@@ -121,7 +121,7 @@ void WeddingRoomList::Element::OnEnterClick() {
   if (_elementClick) _elementClick(slot);
 }
 
-// Beside the tree
+// The button beside the tree
 
 void WeddingRoomListEnter::OnInit() {
   SCRIPTED(WeddingRoomListEnter, OnInit);

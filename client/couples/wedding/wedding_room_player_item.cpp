@@ -25,7 +25,7 @@ using enum WEDDING_STAFF;
 
 namespace {
 
-constexpr int kCouple = 2;  // slots of the couple
+constexpr int kCouple = 2;  // the couple has the first slots
 constexpr const char* kMenu = "PopupMenuWindow";
 
 int Self() { return RoleManager::Instance().UID(); }
@@ -81,7 +81,7 @@ void WeddingRoomPlayerItem::OnClose() {
   CloseMenu();
 }
 
-// The menu
+// The menu of a player's row
 
 // Adds the entry that takes back this player's part, or gives one of `parts` if any is free.
 void WeddingRoomPlayerItem::AddPart(std::vector<MenuButton>& menu, std::vector<WEDDING_STAFF> parts, int give,

@@ -34,7 +34,7 @@ class WeddingRoomPlayerItem : public ChildWindow {
   Ref<Sprite> _icon;
   Held<Qm::PacketSlotUserInfo> _slotuserinfo;
   int _slotIndex = 0, _usersn = 0;
-  int _popid = 0;  // the last opened menu; 0: none
+  int _popid = 0;  // the menu opened last; 0: none
 
  private:
   void CloseMenu();

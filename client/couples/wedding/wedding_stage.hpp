@@ -6,7 +6,7 @@
 class WeddingStage {
  public:
   void PlayMarch();
-  void PlayCameraShots(const std::string& shots);  // path of a controller
+  void PlayCameraShots(const std::string& shots);  // path of an animation controller
   void RestoreMusicAndCamera();
 
  private:

@@ -40,10 +40,10 @@ using enum WEDDING_STAFF;
 namespace {
 
 const std::string kPeople = "Container/TopRight/PlayersContainer", kList = kPeople + "/BG/Scroll View";
-constexpr int kRings[] = {86, 84, 84, 85, 85};  // effects, by part
+constexpr int kRings[] = {86, 84, 84, 85, 85};  // effect ids, by part
 constexpr std::size_t kFirstSpot = 2;           // index in weddingPositions; the couple has the first two
 constexpr int kCouple = 2;
-// The list is last: the others reopen it.
+// The list closes last, since the others reopen it.
 constexpr const char* kRedPackets[] = {"HongBaoDetailWindow", "HongBaoSendWindow", "HongBaoListWindow"};
 
 int Self() { return RoleManager::Instance().UID(); }
@@ -218,9 +218,9 @@ void WeddingWaitingWindow::ReflashAvatar(WEDDING_STAFF staff) {
   SCRIPTED(WeddingWaitingWindow, ReflashAvatar, staff);
 }
 
-// The list
+// The list of players
 
-// In list order: first seats, staff, other guests.
+// Returns the slots in list order: first seats, staff, other guests.
 std::vector<int> WeddingWaitingWindow::SlotsInListOrder() {
   auto& players = Here().Players;
   std::vector<int> order(players.size());

@@ -13,7 +13,7 @@ class Toggle;
 class WeddingWaitingWindow : public RoomWindow {
  public:
   using Slot = WeddingRoomPlayerItem::Slot;
-  static constexpr int kParts = 5;  // parts of the staff: one ring each
+  static constexpr int kParts = 5;  // parts of the staff; each has a ring of light
   static Slot FindStaffMember(Qm::WEDDING_STAFF staff);
 
   void OnInit() override;
@@ -57,9 +57,9 @@ class WeddingWaitingWindow : public RoomWindow {
   void GetRoomSlotlistRes(const Bytes& stream);
 
   std::vector<Ref<Node>> _partyPos, _lightRing, _lightRingClose;  // by part
-  std::vector<Ref<Role>> _Partymembers;                           // doubles, if the scripts make some
+  std::vector<Ref<Role>> _Partymembers;                           // doubles of the staff, if scripts make any
   Ref<Node> _playerList, _memberItemPfb, _hongbaoNumbg1, _hongbaoNumbg2;
-  Ref<Toggle> _danceSlot, _watchSlot;  // couple and staff; other guests
+  Ref<Toggle> _danceSlot, _watchSlot;  // show couple and staff; show other guests
   Ref<ScrollView> _scrollView;
   Ref<Grid> _grid;
   std::vector<std::shared_ptr<WeddingRoomPlayerItem>> _MemberList;

@@ -22,7 +22,7 @@ bool IsPartner(const WeddingWindow& window) {
   return me == window.m_MaleID || me == window.m_FemaleID;
 }
 
-// Returns the partner's name for an unknown player.
+// Returns the player's name; for an unknown player, the partner's.
 std::string NameOf(unsigned id) {
   auto known = RoleManager::Instance().GetRoleData(static_cast<int>(id));
   return known ? known->Name : LoversTreeMgr::Ins().couplename();
@@ -64,7 +64,7 @@ void WeddingWindow::UpdateUI() {
   if (Root && m_Board->IsActive()) UpdateMemberList();
 }
 
-// Filled by scripts.
+// Scripts fill the list.
 void WeddingWindow::UpdateMemberList() {
   SCRIPTED(WeddingWindow, UpdateMemberList);
   mGrid->Reposition();
@@ -96,7 +96,7 @@ void WeddingWindow::invitePlayers(std::vector<int> players) {
   SCRIPTED(WeddingWindow, invitePlayers, players);
 }
 
-// The steps
+// The steps of the rehearsal
 
 void WeddingWindow::StartWedding() {
   SCRIPTED(WeddingWindow, StartWedding);

@@ -29,7 +29,7 @@ class GuildBattleBatDetailWindow : public UIWindow {
   int GetSongBattleScore(int guildid);
   int GetMineSongState(int songid);  // a SongState, or the number of retries for sale
   int GetMineBatTime();              // songs that the player has danced
-  int GetMineTotalBatTime();         // songs allowed
+  int GetMineTotalBatTime();         // songs that a player may dance
   void onXxClick(Song song);
   void onBatClick(Song song);
   void onReBatClick(Song song);
@@ -66,7 +66,7 @@ class GuildBattleBatDetailWindow : public UIWindow {
   void ShowMarks();
   bool StartPreparing(const Song& song);  // false if busy, or for an unknown song
   void FetchRuns(const GuildBattles::Runs& runs);
-  void CancelStart();  // also closes the mask
+  void CancelStart();  // also closes GuildBattleMaskWindow
   void RequestUpdates();
   void OnTimeout(Args);
   std::vector<int> awaited;   // players whose runs are pending

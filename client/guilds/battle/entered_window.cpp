@@ -37,7 +37,7 @@ class GuildBattleEnteredWindow : public UIWindow {
   void OnClose() override;
   bool OnUpdate(float seconds) override;
   void SetTimerTick();
-  void SetGuildNum(int cnt);  // hidden below 1
+  void SetGuildNum(int cnt);  // hides the number below 1
   void onGuildBattleSignInfoRes(const Bytes& ms);
   void onGuildBattleSignRes(const Bytes& ms);
 

@@ -42,7 +42,7 @@ class GuildBattleRankWindow : public UIWindow {
   Held<TableView::ScrollList> _table;
   Held<CS_PacketGuildListRes> _guildlist;
   std::vector<int> _myapps;
-  std::vector<int> _applists;  // pending, oldest first
+  std::vector<int> _applists;  // pending applications, oldest first
   Held<CS_PacketBattleRankInfoRes> _rankinfo;
 
  private:

@@ -72,7 +72,7 @@ void GuildBattleBatDetailWindow::CancelStart() {
   UIManager::CloseWindow(kMask);
 }
 
-// Fetches the best runs of either guild.
+// Fetches the best runs of both guilds.
 void GuildBattleBatDetailWindow::FetchRuns(const GuildBattles::Runs& runs) {
   auto& battle = GuildBattleMgr::Instance();
   battle.Clear();
@@ -187,7 +187,7 @@ void GuildBattleBatDetailWindow::OnReconnect(Args news) {
   SCRIPTED(GuildBattleBatDetailWindow, OnReconnect, news);
   if (!IsOpen() || !news.Get<bool>(1, false)) return;
   if (waitsForRoom && !Room::CurrentRoom()) return BeginGuildBattle();  // the room's creation was lost
-  if (waitsForRoom || !awaited.empty()) return;                         // continues, or times out
+  if (waitsForRoom || !awaited.empty()) return;                         // the start continues, or times out
   if (_battag && UIManager::GetWindow(kMask)) return GuildBattleMgr::Instance().SendSongInfoReq();
   CancelStart();
   if (Room::CurrentRoom()) return Room::LeaveRoomReq();

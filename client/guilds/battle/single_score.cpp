@@ -50,7 +50,7 @@ class GuildBattleSingleScore : public UIWindow {
   Ref<Node> _minescorebtn, _otherscorebtn;
   Held<TableView::ScrollList> _table;
   bool _ismine = true;       // shows the own guild, not its rival
-  bool _curbatscroe = true;  // the running battle, not a podium guild
+  bool _curbatscroe = true;  // shows the running battle, not a podium guild
   Held<CS_PacketBattleSongInfoRes> _songinfo;
   std::vector<int> _player, _score, _cnt;
   std::vector<std::shared_ptr<RoleData>> _roledata;

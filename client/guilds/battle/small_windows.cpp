@@ -49,7 +49,7 @@ class GuildBattleGamersListWindow : public UIWindow {
 CLASS(GuildBattleGamersListWindow, UIWindow);
 FIELDS(GuildBattleGamersListWindow, _table, _list);
 
-// Filled by scripts. A leader's changes are sent when it closes.
+// Selects the guild's dancers. Filled by scripts. A leader's changes are sent when the window closes.
 class GuildBattleSelectSoldiersWindow : public UIWindow {
  public:
   void OnInit() override {
@@ -132,7 +132,7 @@ class GuildBattleRuleWindow : public UIWindow {
 CLASS(GuildBattleRuleWindow, UIWindow);
 FIELDS(GuildBattleRuleWindow, _title, _content);
 
-// Filled and placed by scripts.
+// The details of a reward. Filled and placed by scripts.
 class GuildBattleItemTip : public UIWindow {
  public:
   void OnOpen(Args pars) override {

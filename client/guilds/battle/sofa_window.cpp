@@ -168,7 +168,7 @@ void GuildBattleSofaWindow::onjfpmClick() {
 }
 void GuildBattleSofaWindow::oncsdfClick() {
   SCRIPTED(GuildBattleSofaWindow, oncsdfClick);
-  // Going back from there leads to this podium.
+  // Going back from the scores leads to this podium.
   UIManager::RemoveOpenHistroy("GuildBattleSingleScore");
   UIManager::OpenWindow("GuildBattleSingleScore", {_roledata, _playersn, _score, _cnt});
 }

@@ -37,7 +37,7 @@ void InteractWindow::OnInit() {
   ItemBoard::OnInit();
   OnTap("Mask/Board/Information/btn_choose", {this, &InteractWindow::onBtnChoosePlayerClicked});
   OnTap("Mask/Board/btn_alone", {this, &InteractWindow::onBtnAloneClicked});
-  Listen(MH_Interact, MA_Show, [this](Args) { showWin(); });  // the room's button reopens it
+  Listen(MH_Interact, MA_Show, [this](Args) { showWin(); });  // the room's button shows the board again
   Listen(MH_Interact, MA_InteractItem, {this, &InteractWindow::setSendItem});
   Listen(MH_Present, MA_PresentSetTarget, {this, &InteractWindow::setTargetPlayer});
   Listen(MH_Room, MA_Audience, {this, &InteractWindow::onAudience});
@@ -89,7 +89,7 @@ void InteractWindow::setSendItem(Args pars) {
 
 void InteractWindow::setTargetPlayer(Args pars) {
   SCRIPTED(InteractWindow, setTargetPlayer, pars);
-  if (!Root->IsActive()) return;  // meant for PresentWindow
+  if (!Root->IsActive()) return;  // the choice is for PresentWindow
   SelectTarget(*pars.Get<std::shared_ptr<PacketSlotUserInfo>>(0));
   if (currentItemCode == kNoItem) return;
   if (IsTabOn(kFromShop) && !Prices::CanPay(currentCostType, currentCost, Prices::kInShops)) return;

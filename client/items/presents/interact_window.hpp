@@ -25,7 +25,7 @@ class InteractWindow : public ItemBoard {
   void onItemSendRes(const Bytes& ms);
   void onInteractSendRes(const Bytes& ms);
 
-  AwaitedAnswer awaited;  // pending interaction, also one sent by the box
+  AwaitedAnswer awaited;  // also for interactions sent by InteractSendWindow
 
  private:
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;

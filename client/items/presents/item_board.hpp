@@ -57,7 +57,7 @@ class ItemBoard : public UIWindow {
   virtual std::unique_ptr<ItemBoardCell> MakeCell(Node* root) = 0;
   virtual Args CellData(int type, Value thing) { return {type, thing}; }
   virtual std::vector<BagData> OwnedItems() = 0;
-  virtual bool Accepts(const Item& item) const = 0;  // if the item belongs on this board
+  virtual bool Accepts(const Item& item) const = 0;  // true if the item belongs on this board
   virtual void OnSlideOut() {}                       // called when sliding out starts
   virtual void OnSlidOut() = 0;
 

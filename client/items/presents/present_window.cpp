@@ -77,7 +77,7 @@ void PresentWindow::OnOpen(Args pars) {
   ShowFirstList();
 }
 
-// Defaults to the last receiver; preferably the singer, or above all the anchor.
+// Selects the receiver: the anchor, else the singer, else the last receiver.
 void PresentWindow::ChooseTargetInRoom() {
   SetTarget(0, "");
   for (RoomWindow* window : RoomWindows())

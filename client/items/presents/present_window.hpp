@@ -5,7 +5,7 @@
 class PresentWindowItemInfo : public ItemBoardCell {
  public:
   explicit PresentWindowItemInfo(Node* root);
-  void SetData(Args pars) override;  // [as the base, then the board's source]
+  void SetData(Args pars) override;  // [parameters of the base, the board's source]
 
   int sourceType = 0;
 };

@@ -20,7 +20,7 @@ class SendBox : public ItemBox {
   std::int64_t Pieces() const override { return currentNum; }
 };
 
-// Opened and sent in Lua.
+// The box for a present. Opened and sent in Lua.
 class PresentSendWindow : public SendBox {
  public:
   void OnInit() override;

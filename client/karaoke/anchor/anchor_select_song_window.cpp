@@ -32,7 +32,7 @@ void AnchorSelectSongWindow::OnInit() {
 
 void AnchorSelectSongWindow::OnOpen(Args pars) {
   SCRIPTED(AnchorSelectSongWindow, OnOpen, pars);
-  anchor = nullptr;  // may be another room's
+  anchor = nullptr;  // it may belong to another room
   ShowAnchor();
   SongShelfWindow::OnOpen(pars);
 }

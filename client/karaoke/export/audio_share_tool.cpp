@@ -75,7 +75,7 @@ void AudioShareTool::PrintTime(std::string_view stage) {
   LogInfo(Format("{0}\nprintstep:{1}={2}", stage, ++printstep, Time::Real()));
 }
 
-// The start
+// Starting an export
 
 void AudioShareTool::StartConver(std::shared_ptr<MyMedia_Info> info, Done callback) {
   SCRIPTED(AudioShareTool, StartConver, info, callback);
@@ -212,7 +212,7 @@ void AudioShareTool::CreateVoiceFile() {
   QueueStep([this] { CreateVoiceFileFinish(); });
 }
 
-// The end
+// Ending an export
 
 void AudioShareTool::CreateVoiceFileFinish() {
   SCRIPTED(AudioShareTool, CreateVoiceFileFinish);

@@ -56,7 +56,7 @@ void ExportWorkers::Mix(std::function<void(Mixdown&)> step) {
   });
 }
 
-// Decodes the voice on the first worker. Checks positions and length, as others may have recorded it.
+// Decodes the voice on the first worker. Checks positions and length, as another client may have recorded it.
 void ExportWorkers::TokenRecMusic(const std::vector<VoiceFrame>& frames, int longestSeconds) {
   constexpr int kChannels = 2, kPerExported = AudioTool::kRate / Mixdown::kRate;
   const int last = longestSeconds * AudioTool::kRate;
@@ -80,7 +80,7 @@ void ExportWorkers::TokenRecMusic(const std::vector<VoiceFrame>& frames, int lon
   Mix(&Mixdown::SendRecDataFinish);
 }
 
-// On the second worker.
+// Resamples the accompaniment on the second worker.
 void ExportWorkers::LoadMaAudioCallBack(const AudioClip& clip) {
   Mixdown::Samples samples(static_cast<std::size_t>(clip.Frames()) * clip.Channels());
   if (samples.empty() || !clip.Read(0, samples)) throw std::runtime_error("the accompaniment cannot be read");

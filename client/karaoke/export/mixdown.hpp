@@ -15,7 +15,7 @@ class Mixdown {
   };
   static constexpr int kRate = 11025, kBlock = 1 << 20;
 
-  static Stereo separateChannel(const Samples& interleaved, int channels);  // first and last channel
+  static Stereo separateChannel(const Samples& interleaved, int channels);  // returns first and last channel
   static Samples resample(const Samples& in, int rateIn, int rateOut);
   // Adds, clips, and mutes faint hiss.
   static Samples mixAudio(const Samples& one, const Samples& other);

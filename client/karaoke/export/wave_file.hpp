@@ -2,7 +2,7 @@
 #include "engine/base/object.hpp"
 #include "engine/base/value.hpp"
 
-// Header and data of a WAV file with 16-bit samples, for scripts. The header needs the Size of the data.
+// Header and data of a WAV file with 16-bit samples, for scripts. `bodySize` is the data's Size().
 struct WaveHeader : Object {
   static constexpr int HeaderSize = 36;
 

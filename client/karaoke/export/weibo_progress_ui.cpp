@@ -1,7 +1,7 @@
 #include "client/ui/ui_manager.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Shows the progress of an export. Closes when it ends, even by failure.
+// Shows the progress of an export. Closes when the export ends, even by failure.
 class WeiboProgressUI : public UIWindow {
  public:
   void OnInit() override;

@@ -137,7 +137,7 @@ void Window::onDefaultClick() {
 
 void Window::onSaveClick() {
   SCRIPTED(SetVideoSoundQualityWindow, onSaveClick);
-  SingGameRecorder recorder;  // the playing one has consumed its voice
+  SingGameRecorder recorder;  // the playing recorder has consumed its voice
   try {
     recorder.Load(Bytes(Files::Read(GameRecordManager::Instance().CurFile()).value_or("")));
   } catch (const DamagedRecording& damage) {

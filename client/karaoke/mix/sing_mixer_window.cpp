@@ -48,7 +48,7 @@ void SingMixerWindow::OnOpen(Args pars) {
 void SingMixerWindow::OnClose() {
   SCRIPTED(SingMixerWindow, OnClose);
   _inited = false;
-  if (!Room::IsGaming()) SingMix::Reset();  // applies only in songs
+  if (!Room::IsGaming()) SingMix::Reset();  // the mix applies only in songs
 }
 
 void SingMixerWindow::InitSetting() {

@@ -6,11 +6,11 @@
 // content/ui/karaoke/lists.tmpl.
 class SingLists : public ChildWindow {
  public:
-  SingLists(Node* playersContainer, bool canClick);  // see RoomPlayerItem
+  SingLists(Node* playersContainer, bool canClick);  // `canClick`: see RoomPlayerItem
 
   void Refresh();  // call after a change in the room
   void Switch();   // call after a change of tabs
-  void Toggle();   // shows or hides it
+  void Toggle();   // shows or hides the panel
   void UpdatePlayerList();
   void UpdateSongList();
 

@@ -35,7 +35,7 @@ void SingRoomPosition::SetState(int state) {
     else
       effect->HideEffect();
   }
-  node->Need<BoxCollider>()->SetEnabled(TakesTaps());  // would block taps on the player there
+  node->Need<BoxCollider>()->SetEnabled(TakesTaps());  // else it would block taps on the player there
 }
 
 bool SingRoomPosition::TakesTaps() const {

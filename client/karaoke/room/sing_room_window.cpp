@@ -29,12 +29,12 @@ void SingRoomWindow::OnInit() {
   OnTap("Container/BottomRight/Item", {this, &SingRoomWindow::OnClickItem});
   Listen<Qm::CS_PacketRoomSetPosRes>({this, &SingRoomWindow::SetRoomPosRes});
   Listen<Qm::CS_PacketGameStartRes>({this, &SingRoomWindow::StartGameRes});
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // the start request has no answer
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // the start request was lost
 }
 
 void SingRoomWindow::OnOpen(Args pars) {
   SCRIPTED(SingRoomWindow, OnOpen, pars);
-  Here();  // throws if no room
+  Here();  // throws outside a room
   _room = Room::CurrentRoom();
   RoomWindow::OnOpen(pars);
 }
@@ -105,7 +105,7 @@ void SingRoomWindow::OnClickItem() {
   OnItem();
 }
 
-// A karaoke room
+// The window of a karaoke room
 
 void SingWattingWindow::OnInit() {
   SCRIPTED(SingWattingWindow, OnInit);

@@ -24,7 +24,7 @@ class SingRoomWindow : public RoomWindow {
 
   Held<Room> _room;
   Held<SingLists> lists;
-  bool _isStart = false;  // request pending
+  bool _isStart = false;  // a start request is pending
 
  protected:
   virtual std::string Title() = 0;

@@ -262,7 +262,7 @@ Routine SingController::PlayAudio() {
   const float place = musicTime() + _audioFixTime;
   for (AudioSource* source : Sources()) {
     source->Stop();
-    if (!source->clip || place >= source->clip->Length()) continue;  // would play from its beginning
+    if (!source->clip || place >= source->clip->Length()) continue;  // it is over, and would begin again
     source->SetTime(place);
     source->Play();
   }

@@ -81,7 +81,7 @@ class SingController : public VoiceController {
   // Options in which SingGame differs.
   struct Options {
     bool hasVoice = true;  // sends and shows the voice; handles pauses and the guide
-    float tail = 3;        // seconds from the song's end to the round's
+    float tail = 3;        // seconds between the song's end and the round's
     float listenersLead = 0;
   };
   Options ways;
@@ -103,8 +103,8 @@ class SingController : public VoiceController {
   void SyncMusic();
   Routine WatchMicrophone();
   void EndWithoutMicrophone();
-  std::optional<float> WantedLoudness() const;  // loudness of the current note
-  bool FeedRecorded(float until);               // feeds one chunk
+  std::optional<float> WantedLoudness() const;  // loudness that the current note needs
+  bool FeedRecorded(float until);               // plays one chunk; false if none is due
   void UpdateLoudness();
   void PreparePacket(const std::shared_ptr<Packet>& packet) override;
   void OnPacket(const Packet& packet) override;
@@ -129,7 +129,7 @@ class SingController : public VoiceController {
   double openedAt = 0, songBegan = 0, _beginTime = 0, pauseTime = 0;
   ClockDrift voiceSlip;
   double waited = 0;  // seconds that a listener's clock has waited for the voice
-  std::atomic<float> _musicTime = 0, _adjustTime = 0;  // song time; at _beginTime
+  std::atomic<float> _musicTime = 0, _adjustTime = 0;  // song time: now; at _beginTime
 
   std::deque<Ref<SingNote>> _singNotes, _singNotes2;  // not yet judged; not yet out of sight
   Vector3 _lyricCenterPos{0};

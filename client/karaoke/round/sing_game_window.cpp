@@ -30,7 +30,7 @@ class SingGameWindow : public SongWindow {
   void DislikeRes(const Bytes& stream);
 
   int _likeNum = 0, _diskLikeNum = 0;
-  double nextComment = 0;  // real time
+  double nextComment = 0;  // real time of the next allowed comment
 
  private:
   struct Vote {
@@ -100,7 +100,7 @@ void SingGameWindow::onItemSendRes(const Bytes& stream) {
   SCRIPTED(SingGameWindow, onItemSendRes, stream);
   auto present = Message::Read<Qm::CS_PacketItemSendPresentRes>(stream);
   if (present->res == Qm::ret_error_code{}) return ShowPresent(present->itemcode, present->itemcnt);
-  // Skips the sender's copy.
+  // The sender gets this notice, too: skip it.
   if (present->sourcesn != RoleManager::Instance().UID()) SongWindow::onItemSendRes(stream);
 }
 

@@ -90,7 +90,7 @@ void SingNote::ReInit() {
     if (pool) pool->FreeAll();
 }
 
-// The pool
+// The pool of notes
 
 SingNoteBag::SingNoteBag(Node* prab, Node* parent, bool visible, int initdata)
     : _prab(prab), _parent(parent), _visible(visible) {

@@ -43,7 +43,7 @@ class SingNote : public LuaBehaviour {
 // A pool of notes.
 class SingNoteBag : public Object {
  public:
-  SingNoteBag(Node* prab, Node* parent, bool visible, int initdata);  // visible: free ones are hidden
+  SingNoteBag(Node* prab, Node* parent, bool visible, int initdata);  // visible: free notes are hidden
   SingNote* GetItem();
   void FreeItem(SingNote* note);
 

@@ -12,8 +12,8 @@
 namespace {
 
 constexpr float kSight = 800;          // visible on either side of the strip's parent
-constexpr float kAngle = 0.79539883f;  // between two lines on the wheel
-constexpr float kBreath = 0.1f;        // seconds around a line
+constexpr float kAngle = 0.79539883f;  // radians between two lines on the wheel
+constexpr float kBreath = 0.1f;        // seconds before and after a line
 constexpr float kFirstJudged = 1, kLongPast = 0.5f;
 constexpr float kNever = std::numeric_limits<float>::infinity();
 
@@ -45,7 +45,7 @@ float SingController::LineEnd() const {
   return NoteEnd(_lyric->StartIndex()[_lyricIndex] + _lyric->WordLength()[_lyricIndex] - 1);
 }
 
-// Listeners may join at any time.
+// Finds the current line and notes: listeners may join at any time.
 void SingController::FindPlaceInSong() {
   const float now = musicTime();
   _lyricIndex = curbmsIndex = -1;
@@ -131,7 +131,7 @@ void SingController::SetLyricData(SingLyric* display, int index) {
                    _bmsData->ShotDuration());
 }
 
-// A roll takes a sixteenth.
+// Rolls the wheel to the next line, within a sixteenth.
 void SingController::ScrollLyrics() {
   _rollAngle = std::min(_rollAngle + Time::Frame() * kAngle / _bmsData->ShotDuration(), kAngle);
   _isRolling = _rollAngle < kAngle;

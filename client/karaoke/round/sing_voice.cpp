@@ -15,7 +15,7 @@ namespace {
 constexpr float kTopLane = 5;
 constexpr double kMicrophonePatience = 5, kRecordingPatience = 0.25, kSingersPatience = 20;
 constexpr float kRelayPatience = 3, kTipSeconds = 3;
-constexpr std::size_t kMostReadings = 1024;  // more than a minute
+constexpr std::size_t kMostReadings = 1024;  // loudness of more than a minute
 constexpr float kFarthestReading = 10;       // seconds from its packet
 constexpr float kLargestStep = 1.5f;
 constexpr float kAnyTime = std::numeric_limits<float>::infinity();
@@ -123,7 +123,7 @@ void SingController::PlayWithoutVoice(Args pars) {
   StartSongAt(_waitTime + static_cast<float>(Time::Real() - songBegan));
 }
 
-// Reads where late listeners join the song.
+// Reads the song position at which late listeners join.
 void SingController::ReadSongPosition(const Bytes& stream) {
   const float sung = Message::Read<Qm::CS_PacketSetSongReq>(stream)->sung;
   if (sung > 0) songBegan = Time::Real() - sung;  // older servers do not send it
@@ -188,7 +188,7 @@ void SingController::UpdateLoudness() {
   std::unique_lock lock(mutex);
   const auto next = _udpVoices.upper_bound(musicTime());
   if (next == _udpVoices.begin()) return;
-  const float volume = std::prev(next)->second;  // a slow frame passes several
+  const float volume = std::prev(next)->second;  // a slow frame skips several readings
   _udpVoices.erase(_udpVoices.begin(), next);
   lock.unlock();
   if (ways.hasVoice) UpdateVolume(volume);

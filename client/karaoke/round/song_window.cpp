@@ -27,7 +27,7 @@ FIELDS(SongWindow, _room, _controller, lists, _tweenPosArr, effWindow, _isSinger
 
 namespace {
 
-constexpr float kFadedSign = 0.35f;  // icon under the countdown
+constexpr float kFadedSign = 0.35f;  // alpha of icons under the countdown
 
 void CloseSideWindows() {
   for (auto* name : {"SingMixerWindow", "SetVideoSoundQualityWindow", "WatchGameReviewWindow",
@@ -141,7 +141,7 @@ void SongWindow::SetUpMix() {
     mix.Store();
     mix.Send();
   } else {
-    mix.ScaledForListener().Apply();  // heard until the answer arrives
+    mix.ScaledForListener().Apply();  // until the singer's mix arrives
     Client::Send<Qm::CS_PacketSetSongRes>();
   }
 }

@@ -30,7 +30,7 @@ class SongWindow : public UIWindow {
   void OnUpdateUI(Args pars);
   void ShowHead();
   Routine UpdateMusicTime();
-  Routine CountDown();  // counts down cdTime on the likes
+  Routine CountDown();  // counts down cdTime on the like buttons
   void FinishCD(Args pars);
 
   void OnClickUI();
@@ -58,7 +58,7 @@ class SongWindow : public UIWindow {
   int _curScore = 0, cdTime = 0, invokeNum = 0;
 
  protected:
-  // Paths below "Container".
+  // `path` is below "Container".
   void Show(const std::string& path, bool shown) { GetChild("Container/" + path)->SetActive(shown); }
   void Write(const std::string& path, const std::string& text);
   bool IsOn(const std::string& toggle);

@@ -19,7 +19,7 @@ using Qm::UIManager;
 
 constexpr int kStopYourSong = 368;
 
-// The round may end while the dialog is open.
+// Calls `yes` if the player agrees, and the round has not ended meanwhile.
 void SongWindow::Confirm(int question, const char* deed, std::function<void(SongWindow&)> yes) {
   Box::Ask("lobby_karaoke", question,
            [self = Ref(this), yes] {

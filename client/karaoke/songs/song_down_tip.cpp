@@ -27,11 +27,11 @@ class SongDownTip : public UIWindow {
   void ReTry();
   void onCloseButtonClick();
 
-  static inline Args _hashval = nullptr;  // last arguments; the same again mean a retry
+  static inline Args _hashval = nullptr;  // previous arguments; the same again mean a retry
   static inline int _retrynum = 0;
   Ref<Node> _progress;
   Ref<Label> _progressLabel;
-  float _curf = 0, _realf = 0;  // shown; actual
+  float _curf = 0, _realf = 0;  // progress: shown; actual
   std::vector<int> _songid;
   Qm::Downloader::DownloadList _urls, _needDownloadFiles;
   VoidCallBack _callback;
@@ -45,7 +45,7 @@ class SongDownTip : public UIWindow {
   std::vector<std::int64_t> lengths;  // bytes of each of _needDownloadFiles
   double failedAt = 0;
   FrameSteps steps;
-  bool triesAgain = false, isGone = false;  // isGone: deleted by its owner
+  bool triesAgain = false, isGone = false;  // isGone: the owner has deleted the recording
 };
 
 CLASS(SongDownTip, UIWindow);
@@ -179,7 +179,7 @@ bool SongDownTip::OnUpdate(float seconds) {
   const Args again = param;
   if (isDone) DownOK();
   Qm::UIManager::CloseWindow("SongDownTip", true);
-  if (reopens)  // not now: the end of this update would stop the new window's
+  if (reopens)  // not now: the end of this update would stop the new window's update
     TimerManager::Instance().AddFarmeTimer(
         1, [again](Args) { Qm::UIManager::OpenWindow("SongDownTip", again); });
   return true;
@@ -192,7 +192,7 @@ void SongDownTip::DownOK() {
   if (auto callback = std::exchange(_callback, nullptr)) callback();
 }
 
-// After the last try only the cancel button ends it.
+// After the last try, only the cancel button closes the window.
 void SongDownTip::ReTry() {
   SCRIPTED(SongDownTip, ReTry);
   _curf = _realf = 0;

@@ -61,7 +61,7 @@ void SongShelfWindow::OnDestroy() {
   EndPreview();
 }
 
-// The list
+// The list of songs
 
 int SongShelfWindow::Tab() {
   int tab = kMine;
@@ -136,7 +136,7 @@ void SongShelfWindow::OnClickCancelSearch() {
   RebuildList();
 }
 
-// The choice
+// The selected song
 
 void SongShelfWindow::OnSelectSongItem(SingSongItem* item) {
   SCRIPTED(SongShelfWindow, OnSelectSongItem, item);
@@ -169,7 +169,7 @@ void SongShelfWindow::OnClickClose() {
   Qm::UIManager::CloseWindow(Name(), true);
 }
 
-// Stars
+// The reward for stars
 
 void SongShelfWindow::OnRoomStarGetRes(const Bytes& stream) {
   SCRIPTED(SongShelfWindow, OnRoomStarGetRes, stream);

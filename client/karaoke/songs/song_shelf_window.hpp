@@ -10,7 +10,7 @@ class SongShelfWindow : public UIWindow {
   void OnOpen(Args pars) override;
   void OnDestroy() override;
 
-  Routine UpdateUI();  // a cell in each frame
+  Routine UpdateUI();  // fills a cell in each frame
   void OnSwitchToggle();
   void OnClickSearch();
   void OnClickCancelSearch();
@@ -23,11 +23,11 @@ class SongShelfWindow : public UIWindow {
   std::vector<std::shared_ptr<SingSongItem>> _songItems;
   Ref<SingSongItem> _selectSong;
   bool _isSearching = false;
-  int lastselect = 0;  // the tab, from 1
+  int lastselect = 0;  // the selected tab, from 1
 
  protected:
   virtual bool ListsGuideSong() { return false; }
-  bool HasChoice();  // if not, shows a tip
+  bool HasChoice();  // shows a tip if no song is selected
   // Runs `step` and closes the window, if recording is permitted and the window still open.
   void RunWithMicrophone(std::function<void()> step);
 

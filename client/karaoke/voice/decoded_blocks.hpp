@@ -10,7 +10,7 @@ class DecodedBlocks {
  public:
   struct Block {
     Bytes pcm;
-    int begin = 0, end = 0;  // the sender's samples
+    int begin = 0, end = 0;  // positions in the sender's samples
   };
 
   void Push(Block block) {

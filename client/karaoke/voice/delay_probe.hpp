@@ -11,7 +11,7 @@ class DelayProbe {
   static constexpr double kEverySeconds = 0.2;
 
   Bytes Next(int usersn, double now);               // next datagram to send
-  void RecordEcho(const Bytes& bytes, double now);  // from any thread; only the player's own count
+  void RecordEcho(const Bytes& bytes, double now);  // thread-safe; only the player's own count
   // Returns 0: no lag, 1: lag, 2: heavy lag; from packet loss in the current series of ten, and the last five
   // delays.
   int Level();

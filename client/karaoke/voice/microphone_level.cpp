@@ -6,7 +6,7 @@ namespace {
 
 constexpr const char* kKey = "MicrophoneGain";
 constexpr float kSilence = 4;          // loudness of a quiet room
-constexpr float kMostGain = 12;        // limit in both directions; beyond, it is no voice
+constexpr float kMostGain = 12;        // gains are 1/12 to 12; beyond, it is no voice
 constexpr float kForgets = 1.0f / 90;  // decay per reading: averages some six seconds
 constexpr float kUsual = 130;          // a typical reading; the saved gain weighs like 30
 constexpr float kKeptReadings = 30;

@@ -6,13 +6,13 @@
 class MicrophoneLevel {
  public:
   MicrophoneLevel();
-  // Scales a reading to the lanes. `wanted` is the loudness of the current note; without one it learns
+  // Scales a reading to the lanes. `wanted` is the loudness of the current note; without a note it learns
   // nothing.
   float ScaleReading(float reading, std::optional<float> wanted);
   void Save() const;
 
  private:
-  float wantedSum = 0, readSum = 0;  // over the latest notes
+  float wantedSum = 0, readSum = 0;  // sums over the latest notes
   bool hasLearned = false;
   float Gain() const;
 };

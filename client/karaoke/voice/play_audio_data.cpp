@@ -38,7 +38,7 @@ void PlayAudioData::Wake() {
   const SingMix mix = SingMix::Stored();
   mix.Apply();
   mix.Store();
-  SingMix::Reset();                       // an anchor may talk before his song
+  SingMix::Reset();                       // an anchor may talk before the song
   SingMix::Raise(MA_SetVoiceSfx, false);  // drops earlier recordings' mixer settings
   SingMix::Raise(MA_SetVoiceChangePitch, 0);
 }
@@ -103,7 +103,7 @@ void PlayAudioData::Update() {
 std::int64_t PlayAudioData::PlayedSinceUpdate() const {
   if (!m_IsStart) return 0;
   const std::int64_t step = (2 * m_AudioSource->Frame() - played % kClip + kClip) % kClip;
-  return step < kClip - kSecond ? step : 0;  // else backward jitter
+  return step < kClip - kSecond ? step : 0;  // a larger step is backward jitter
 }
 
 std::int64_t PlayAudioData::PlayedSamples() const { return (played + PlayedSinceUpdate()) / 2; }

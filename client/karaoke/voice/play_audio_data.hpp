@@ -8,7 +8,7 @@
 // a window, and copies it into a looping clip of ten seconds, ahead of the playback position. Lost blocks are
 // silent, so the rest stays in time.
 //
-// Positions count interleaved values of two channels since the sender began: twice his samples.
+// Positions count interleaved values of two channels since the sender began: two per sample.
 class PlayAudioData : public LuaBehaviour, public Ears {
  public:
   // Blocks before the first copy, and before each later one.
@@ -19,7 +19,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   static std::vector<float> AudioDataToF16(const Bytes& pcmArr, int dataSize);
 
   void StartPlay(VoidCallBack onStartPlay);
-  void StopPlay();  // plays out the clip. This and the next: any thread
+  void StopPlay();  // plays out the clip. Thread-safe, as is PlayClipData
   void PlayClipData(const Bytes& pcmArr, int dataSize, int beginTime, int endTime);
   void OnSetVolume(Args args);
   std::int64_t PlayedSamples() const;  // position being heard, in the sender's samples
@@ -28,7 +28,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   void Update() override;
   void OnDestroy() override { onEnd(); }
 
-  VoidCallBack onEnd;  // stops the thread that feeds this
+  VoidCallBack onEnd;  // stops the thread that feeds this player
   Ref<AudioSource> m_AudioSource;
   bool m_IsStart = false, m_PlayFinish = true;
 
@@ -39,12 +39,12 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   void SetAudioData();
   void Write(std::int64_t from, std::int64_t to, const float* values);  // null: silence
   void ClearPlayed();
-  std::int64_t PlayedSinceUpdate() const;  // in values
+  std::int64_t PlayedSinceUpdate() const;  // in values of the clip
   Routine playAudio();
 
   DecodedBlocks m_Datas;
   std::atomic<bool> m_Begin = false;
-  std::vector<float> m_NowData;  // the window
+  std::vector<float> m_NowData;  // the window of received values
   std::int64_t m_NowBeginPos = -1, m_NowEndPos = -1;
   std::int64_t played = 0, cleared = 0;
   int m_SetDataTimes = 0;  // blocks in the window

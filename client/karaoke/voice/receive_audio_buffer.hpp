@@ -11,7 +11,7 @@ class ReceiveAudioBuffer : public Object {
   void StartReceive(VoidCallBack onStartPlay);
   void StopReceive();  // plays out buffered sound
   void Silence();      // stops at once
-  void ReceiveData(const Bytes& aacData, int length, int pos, int startTime, int endTime);  // any thread
+  void ReceiveData(const Bytes& aacData, int length, int pos, int startTime, int endTime);  // thread-safe
   Maybe<PlayAudioData> Player() const { return _player.get(); }
 
  private:

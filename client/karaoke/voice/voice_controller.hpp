@@ -19,7 +19,7 @@ class VoiceController : public LuaBehaviour, public Ears {
   static bool IsValidPacket(const Packet& packet);  // checks its values
   int SingerId() const;                             // 0: none
 
-  // On the encoder thread; the next two on the socket thread.
+  // Called on the encoder thread; the next two on the socket thread.
   void OnRecordAudio(const Bytes& buff, int length, int pos, int beginTime, int endTime);
   void OnReceiveUdpData(Args pars);
   void ReceiveCheckNet(const Bytes& buffer);
@@ -30,7 +30,7 @@ class VoiceController : public LuaBehaviour, public Ears {
   Routine CheckHideDelyTip();
   void OnPacketIAMKARes(const Bytes& stream);
 
-  void OnDestroy() override;  // no other thread is in here afterwards
+  void OnDestroy() override;  // afterwards no other thread uses this object
 
   Held<Room> _room;
 
@@ -40,10 +40,10 @@ class VoiceController : public LuaBehaviour, public Ears {
   void StartProbe();
   bool StartMicrophone(VoidCallBack started, OnFloatChange loudness);
   void StopMicrophone();
-  void Feed(const Packet& packet);  // passes it to the receiver
+  void Feed(const Packet& packet);  // passes `packet` to the receiver
 
-  virtual void PreparePacket(const std::shared_ptr<Packet>&) {}  // encoder thread; may add data
-  virtual void OnPacket(const Packet& packet) { Feed(packet); }  // socket thread
+  virtual void PreparePacket(const std::shared_ptr<Packet>&) {}  // on the encoder thread; may add data
+  virtual void OnPacket(const Packet& packet) { Feed(packet); }  // on the socket thread
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;
 

@@ -20,7 +20,7 @@ class MediaBag : public Object, public AdditiveMediaBag<std::shared_ptr<Entry>> 
   using Base::Base;
   Entries GetData() const { return Base::data(); }
   void NewPageReach(Entries items, int page) { Base::NewPageReach(items, page); }
-  void AddNews(std::shared_ptr<Entry> item) { Base::AddDataToBegin(item); }  // just added by a player
+  void AddNews(std::shared_ptr<Entry> item) { Base::AddDataToBegin(item); }  // just shared by a player
 };
 
 // The library: shared recordings, and the player's own. Each pair of tab and page has a list, numbered 1000 x
@@ -136,7 +136,7 @@ class MuseumWindow : public ListWindow {
       newsFriendList;
   Held<Own> mineAllList, mineKsongList, mineDanceList;
   std::vector<Record> searchList;
-  Held<Shared> searchprab;  // shows search results instead of its pages
+  Held<Shared> searchprab;  // list that shows search results instead of its pages
   std::vector<std::shared_ptr<LocalRecord>> localRecords;
   int _updatetick = 0;
   bool oncechecktip = false;

@@ -84,7 +84,7 @@ void MuseumWindow::OnPauseClick(ElementMuseumBase* cell, int slot) {
   OnBgClick(cell, slot);
 }
 
-// Cuts `text` one character short, for dots.
+// Returns `text` if it fits; else cuts it, one character shorter for the dots.
 std::string MuseumWindow::LabelLenLimit(Label* label, std::string text, int width) {
   SCRIPTED(MuseumWindow, LabelLenLimit, label, text, width);
   label->SetText(text);

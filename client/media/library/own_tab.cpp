@@ -116,7 +116,7 @@ std::vector<MuseumWindow::Entry> MuseumWindow::ConverToMyMedia(std::vector<Recor
   return entries;
 }
 
-// Sorts shared ones first, by falling `goals`.
+// Sorts shared recordings first, by falling `goals`.
 int MuseumWindow::SortLocalDataRank(Entry one, Entry other) {
   SCRIPTED_STATIC(MuseumWindow, SortLocalDataRank, one, other);
   if (!one->media_info != !other->media_info) return one->media_info ? -1 : 1;
@@ -148,7 +148,7 @@ bool MuseumWindow::MediaCondition(Entry one, Entry other) {
   return one->md5() == other->md5();
 }
 
-// Uploads that ended while the library was closed.
+// Reports uploads that ended while the library was closed.
 void MuseumWindow::CheckDownTip() {
   SCRIPTED(MuseumWindow, CheckDownTip);
   if (std::exchange(oncechecktip, true)) return;

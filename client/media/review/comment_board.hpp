@@ -16,8 +16,8 @@ class CommentBoard : public Object {
 
   // Speeds in units per second; the two bounds' names are swapped.
   static inline int g_minmovespeed = 150, g_maxmovespeed = 100, g_cellheight = 32;
-  static inline float g_gaptime = 0.2f;     // between two comments of a lane
-  static inline float g_ignoretime = 2.0f;  // longest delay
+  static inline float g_gaptime = 0.2f;     // seconds between two comments of a lane
+  static inline float g_ignoretime = 2.0f;  // seconds that a comment may be late
 
   CommentBoard() = default;
   CommentBoard(Widget* b, Node* lab);  // `lab` is copied for each comment in flight

@@ -34,7 +34,7 @@ class WatchGameReviewWindow : public TalkWindow {
   void onPaoPaoClick();
   void HornToggleChange();
   void onLeaveDalabaRes(const Bytes& ms);
-  void setUIShow();  // this and the next: implemented in Lua
+  void setUIShow();  // implemented in Lua
   void onDaLaBaHengFuRes(const Bytes& ms);
 
   Ref<Button> _reviewButton, paopaobtn, sendmultiSendButton, sendmultiExpButton, sendmultiSoundButton,

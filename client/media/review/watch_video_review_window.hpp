@@ -65,7 +65,7 @@ class WatchVideoReviewWindow::skill : public Object {
   void use();
   void tick(Value unused);
 
-  float cd = 1, _usetime = 0;  // seconds; game time
+  float cd = 1, _usetime = 0;  // seconds; game time of the last use
   Ref<Sprite> _gray;
 
  private:

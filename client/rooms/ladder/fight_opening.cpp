@@ -40,7 +40,7 @@ void SetShown(Role& role, bool shown) {
   role.ShowName(shown, false);
 }
 
-// Returns the avatar's previous controller.
+// Sets the avatar's entrance clips. Returns its previous controller.
 std::shared_ptr<AnimationController> PrepareEntrance(Role& role, const Qm::PacketSlotUserInfo& fighter) {
   const bool isMale = fighter.baseinfo->gender == Qm::GENDER::GENDER_MALE;
   auto before = role.Controller()->Animator()->GetController();
@@ -254,7 +254,7 @@ void DanceGame1v1FightBegin::OnRoleLeaveRoom(Args args) {
   if (_motor) _motor->StopAllRoutines();
   UIManager::CloseWindow(Name());
   if (game && GameRecordManager::Instance().IsReplay())
-    game->OnBack();  // there is no server
+    game->OnBack();  // a replay has no server
   else
     Room::LeaveRoomReq(nullptr);
   TopUI::Instance().ShowTip(Helper::GetLanguage(kRivalHasLeft), 0.5f);

@@ -52,11 +52,11 @@ class LadderOKMask : public UIWindow {
 
 class DanceGame1v1Window : public UIWindow {
  public:
-  // Fires `maxnum` times, a period apart. Late frames do not shift later ones.
+  // Calls `fun` `maxnum` times, every `totaltime` seconds. Late frames do not shift later calls.
   class Tick : public Object {
    public:
     Tick(float totaltime, MethodCallback1 fun, int maxnum);
-    bool update();  // once a frame; true if it fired
+    bool update();  // once a frame; true if `fun` was called
     void reset();
     int num() const { return _num; }  // number of the next call, from 1
     MethodCallback1 fun;

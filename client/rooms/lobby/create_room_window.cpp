@@ -205,7 +205,7 @@ void CreateDanceRoomWindow::OnSetParams(std::shared_ptr<CS_PacketRoomCreateReq> 
   req->wutai = _sceneId;
   req->randstage = true;
   const auto hall = UIManager::GetWindow<DanceHallWindow>();
-  if (hall && hall->_gamemode != GAMEMODE::GAMEMODE_ALL) req->gamemode = hall->_gamemode;  // the open tab
+  if (hall && hall->_gamemode != GAMEMODE::GAMEMODE_ALL) req->gamemode = hall->_gamemode;  // open tab's mode
 }
 
 // Karaoke rooms
@@ -252,7 +252,7 @@ void CreateKTVRoomWindow::OnClickOK(Node* go) {
   SCRIPTED(CreateKTVRoomWindow, OnClickOK, go);
   if (!DataManager::Instance()._sceneDatas->ContainsKey(_sceneId))
     return OnSwitchToggle();                 // the scene was removed: show another first
-  const bool isForVips = _vipRoom->Value();  // on any stage
+  const bool isForVips = _vipRoom->Value();  // a VIP level is needed on any stage
   if (isForVips && !MayUseScene(kFirstVip, true)) return;
   if (MayUseScene(DataManager::Instance()._sceneDatas->GetUnit(_sceneId)->jurisdiction, isForVips))
     CreateRoomWindow::OnClickOK(go);

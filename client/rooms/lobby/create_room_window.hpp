@@ -4,8 +4,8 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Name, password and scene of a new room. Opened with [ROOMKIND]. The answer only closes it; GameNetHandler
-// enters the room.
+// Asks for the name, password and scene of a new room. Opened with [ROOMKIND]. The answer only closes it;
+// GameNetHandler enters the room.
 class CreateRoomWindow : public UIWindow {
  public:
   void OnInit() override;
@@ -33,11 +33,11 @@ class CreateRoomWindow : public UIWindow {
  protected:
   bool MayUseScene(int jurisdiction, bool needsVip);              // if not, shows the reason
   void Select(const std::vector<int>& scenes);                    // selects the first scene
-  virtual void OnLostAnswer(bool) { AwaitedAnswer::Say(false); }  // a created room was not entered
+  virtual void OnLostAnswer(bool) { AwaitedAnswer::Say(false); }  // even a created room was not entered
 
  private:
   void Turn(int step);
-  // A second tap would open a second room.
+  // Ignores a second tap, which would create a second room.
   AwaitedAnswer creation{[this](bool isGranted) { OnLostAnswer(isGranted); }};
 };
 

@@ -185,7 +185,7 @@ void EnterAnchorRoomWindow::OnEnterChannelFinish() {
   Leave();
 }
 
-// Without a window
+// Following a player without a window
 
 void QuicklyEnterRoom::EnterRoom(int usersn) {
   SCRIPTED_STATIC(QuicklyEnterRoom, EnterRoom, usersn);

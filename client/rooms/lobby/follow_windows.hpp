@@ -25,7 +25,7 @@ class ChannelCrossingWindow : public UIWindow {
 };
 
 // Follows the first of the given players found in a room, a single one also to another channel's square.
-// Opened with [numbers] or [numbers, has a password].
+// Opened with [player ids] or [player ids, has a password].
 class GoToFriendRoomWindow : public ChannelCrossingWindow {
  public:
   void OnInit() override;
@@ -45,7 +45,7 @@ class GoToFriendRoomWindow : public ChannelCrossingWindow {
   bool isOneFriend = false, entering = false;
 };
 
-// Opened with [AnchorInfo].
+// Enters an anchor's room. Opened with [AnchorInfo].
 class EnterAnchorRoomWindow : public ChannelCrossingWindow {
  public:
   void OnOpen(Args pars) override;

@@ -8,7 +8,7 @@ class HallPlayerItem : public PlayerCell {
  public:
   using OnSelectPlayerItem = Callback<void(HallPlayerItem*)>;
   void update() override;
-  void SetInfo(std::shared_ptr<Qm::UserListInfo> info);  // Lua adds the rest
+  void SetInfo(std::shared_ptr<Qm::UserListInfo> info);  // face, name and level; Lua adds the rest
   void SetInfo(std::shared_ptr<Qm::FriendInfo> info);
   void OnClickItem(Node* go);
 

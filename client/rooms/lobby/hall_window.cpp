@@ -40,7 +40,7 @@ bool Waits(const PacketRoomInfo& room) { return room.state == FIELD_STATE::FIELD
 bool IsOpenToAll(const PacketRoomInfo& room) {
   return room.curmaleuser + room.curfemaleuser < room.maxuser && room.passwdstr.empty();
 }
-// In couples, a third boy or girl can only watch.
+// In the couples mode, a third boy or girl can only watch.
 bool HasPlaceToDance(const PacketRoomInfo& room) {
   const bool isBoy = RoleManager::Instance().SelfData()->Gender == Gender::Boy;
   return ModeOf(room) / kModesInFamily != kCouples ||
@@ -84,7 +84,7 @@ void HallWindow::OnClose() {
   TimerManager::Instance().DelTimer({this, &HallWindow::WaitRefeshFinish});
 }
 
-// The list
+// The list of rooms
 
 void HallWindow::GetRoomListReq(ROOMKIND roomkind) {
   SCRIPTED(HallWindow, GetRoomListReq, roomkind);
@@ -239,7 +239,7 @@ void HallWindow::FinishRefresh() {
   TimerManager::Instance().AddTimer(kBetweenRefreshes, {this, &HallWindow::WaitRefeshFinish});
 }
 
-// Into a room
+// Entering a room
 
 void HallWindow::OnSearchRoom(Args pars) {
   SCRIPTED(HallWindow, OnSearchRoom, pars);

@@ -27,7 +27,7 @@ class HallWindow : public UIWindow {
 
   void OnReconnect(Args pars);
   void OnSearchRoom(Args pars);     // [number]
-  void OnFastJoinEnter(Args pars);  // [game mode]; multiples of 100: a whole family
+  void OnFastJoinEnter(Args pars);  // [game mode]; multiples of 100: all modes of a family
 
   void OnClickRetrun();
   void OnClickCreate();

@@ -62,7 +62,7 @@ int InvitationText(const PacketRoomInfo& room) {
 
 }  // namespace
 
-// A row
+// A player's row
 
 void RoomInvitePlayerItem::setObject(Node* go) {
   SCRIPTED(RoomInvitePlayerItem, setObject, go);
@@ -100,7 +100,7 @@ void RoomInvitePlayerItem::ShowChoice(bool select, bool isgaming) {
 
 void RoomInvitePlayerItem::OnClick(Node* go) {
   SCRIPTED(RoomInvitePlayerItem, OnClick, go);
-  SecondTaps::Ignore();  // a double tap must not undo it
+  SecondTaps::Ignore();  // a double tap must not undo the choice
   _toggle->SetSilently(!_toggle->Value());
   OnSelectToggle();
 }

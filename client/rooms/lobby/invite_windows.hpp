@@ -31,7 +31,7 @@ class RoomInviteWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  bool PlayerIsValible(int sn);  // not in this room
+  bool PlayerIsValible(int sn);  // false for the player, and for those in this room
   void UpdateUI();
   void OnUserListRes(const Bytes& ms);
   void onUserStatusGetRes(const Bytes& ms);
@@ -55,7 +55,7 @@ class RoomInviteWindow : public UIWindow {
   bool isKnown = false;  // list has arrived
 };
 
-// Opened with [channel, PacketRoomInfo]. Without an answer it closes after half a minute.
+// An invitation. Opened with [channel, PacketRoomInfo]. Without an answer it closes after half a minute.
 class RoomAcceptInviteWindow : public ChannelCrossingWindow {
  public:
   void OnOpen(Args pars) override;

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Opened with [room number]. The server checks the password; a wrong one leaves the window open for a retry.
+// Asks for a room's password. Opened with [room number]. A wrong password leaves the window open for a retry.
 class PasswordWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -9,7 +9,7 @@ class ResultItem : public ChildWindow {
  public:
   explicit ResultItem(Node* root);
 
-  // From the room, or from RoleManager if the player has left. None for an unknown player: no row.
+  // Finds the player in the room, or by RoleManager after leaving. None for an unknown player: no row.
   static Held<Qm::PacketBaseInfo> PlayerOf(std::shared_ptr<Qm::PacketRecord> record);
   virtual void SetInfo(std::shared_ptr<Qm::PacketRecord> record, int index);  // `index`: rank, from 0
   virtual void startAnim();

@@ -74,7 +74,7 @@ void RoomPlayerItem::SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int i
   if (_MountTag) ShowMount(usersn);
 }
 
-// A ride with passenger seats.
+// Shows a ride that has passenger seats.
 void RoomPlayerItem::ShowMount(int usersn) {
   Role* role = Room::CurrentRoom()->GetRole(usersn);
   _MountTag->node->SetActive(RoomMenu::Seats(role) > 0);
@@ -127,7 +127,7 @@ void RoomPlayerItem::OnClickItem(Node* object) {
   if (auto menu = Menu(); !menu.empty()) Qm::UIManager::OpenWindow("PopupMenuWindow", {finger, menu});
 }
 
-// Looks the slot up late: it may have changed.
+// Looks up the slot only after the question, since it may have changed.
 void RoomPlayerItem::OnClickKick(Node* object) {
   SCRIPTED(RoomPlayerItem, OnClickKick, object);
   Box::Ask(_baseInfo->nick, Texts::kAskToSendOut,

@@ -164,12 +164,12 @@ void RoomWindow::UpdateMemberList() {
   if (std::exchange(_needRepos, false)) GetChildComponent<ScrollView>(kList)->ResetPosition();
 }
 
-// Rewards become due, and expire at midnight, while it is open.
+// Rewards become due, and expire at midnight, while the window is open.
 void RoomWindow::ShowTaskDot() {
   GetChild("Container/TopLeft/ButtonMenu/RedDot")->SetActive(RedDotManager::Instance().HasTaskReward());
 }
 
-// Red dot: owns props but uses none.
+// Shows a red dot if the player owns props but uses none.
 void RoomWindow::CheckPropRedState() {
   SCRIPTED(RoomWindow, CheckPropRedState);
   if (!Root) return;  // called by a window that outlived the room

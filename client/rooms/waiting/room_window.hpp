@@ -16,7 +16,7 @@ class RoomWindow : public UIWindow {
 
   void UpdateRoomUI(Args pars);
   virtual void UpdateUI();
-  static std::string NumberAndName(const Room& room);  // a line each
+  static std::string NumberAndName(const Room& room);  // on a line each
   void UpdateMemberList();
   void CheckPropRedState();
 
@@ -53,7 +53,7 @@ class RoomWindow : public UIWindow {
   static Room& Here();  // throws outside rooms
   static bool IsMaster();
   static void ShowMoney(bool shown);
-  void InitCorners();  // also for windows with their own list and buttons
+  void InitCorners();  // also called by windows with their own list and buttons
   void UpdateRideButtons();
 
  private:

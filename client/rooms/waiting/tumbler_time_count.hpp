@@ -6,7 +6,7 @@ class TumblerTimeCount : public CountDownLabel {
  public:
   static inline Ref<TumblerTimeCount> Ins;  // the latest instance
   void Wake() override;
-  void RefeshTime(int totalTime);  // counts from the start
+  void RefeshTime(int totalTime);  // restarts the countdown
   void ClearTumblers();
 
  private:
