@@ -84,7 +84,7 @@ void Application::Start(const Options& options) {
                options.window ? kWindowHeight : InterfaceRoot::kHeight, kWindowTitle);
   reading.get();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
-  // Uses the sound card's delay, unless the player has set another.
+  // Uses the sound card's latency as the music offset, unless the player has set one.
   if (options.window && Sound::Open() && !Settings::Has("MusicOffset"))
     Settings::SetFloat("MusicOffset", static_cast<float>(SoundCardLatency()));
   (new Node("GameStart"))->Add<GameStart>();

@@ -85,7 +85,7 @@ Routine GameStart::Steps() {
   LuaManager::Instance().Start();
 }
 
-// Offers a repair after more than two restarts, each within five minutes of the last.
+// Offers a repair after more than two restarts, each within five minutes of the previous start.
 Routine GameStart::OfferRepairAfterCrashes() {
   int now = static_cast<int>(Time::Utc() / 1000), last = Settings::GetInt("GAME_CLIENT_LAST_START_TIME");
   int since = now - last;  // negative if the clock was set back
@@ -104,7 +104,7 @@ Routine GameStart::OfferRepairAfterCrashes() {
   NativeFunctions::QuiteGame();
 }
 
-// Restarts once in repair mode. If that fails too, lets the player decide.
+// Restarts once in repair mode. If that fails too, tells the player, and quits to repair at the next start.
 void GameStart::Failed() {
   if (Settings::GetInt("FIX_GAME_CLIENT") == 0) {
     RepairAtNextStart();

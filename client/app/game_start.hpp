@@ -9,7 +9,7 @@ class GameStart : public LuaBehaviour {
   void Wake() override;
   void OnEnable() override;
   static void RepairAtNextStart();  // the next start repairs the installation
-  static void Failed();             // the main scene or the scripts cannot start
+  static void Failed();             // call if the main scene or the scripts cannot start
 
  private:
   Routine Steps();

@@ -8,9 +8,9 @@ class GameUpdater : public LuaBehaviour {
   void Wake() override;
   void Update() override;
 
-  // Routines that other classes start by name.
+  // Routines that other classes start.
   Routine ScreenSnapshot(std::string saveName);        // takes a screenshot and shows it in a window
-  Routine ResultScreenSnapshot(std::string fileName);  // likewise, if the edition has a logo
+  Routine ResultScreenSnapshot(std::string fileName);  // takes a screenshot, which only one edition shows
   Routine DonloadChargeAd();                           // downloads adverts that are not cached
   Routine WaitRoomMasterStart(int cd);                 // counts down to the start of a full, ready room
 

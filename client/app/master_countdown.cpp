@@ -1,6 +1,6 @@
-// Starts a room whose four dancers are ready: announces it twice, then asks the master above all windows; no
-// answer means yes. An active master gets the time once more. The countdown and the question end if someone
-// is no longer ready. The routine runs on GameUpdater, which outlives scenes and windows.
+// Starts the round of a room whose four dancers are ready: announces it twice, then asks the master above all
+// windows; no answer means yes. An active master gets the countdown once more. It ends, and the question
+// closes, if someone is no longer ready. Runs on GameUpdater, which outlives scenes and windows.
 #include "client/app/game_updater.hpp"
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/helper.hpp"
@@ -19,7 +19,7 @@ void RaiseChatEvent(MsgAction what, Args pars = {}) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, what, pars);
 }
 
-// False ends the count; with invalid teams, a new one starts.
+// False ends the countdown; with invalid teams, a new one starts.
 bool MayContinue() {
   auto room = Room::CurrentRoom();
   if (!room) return false;
@@ -39,7 +39,7 @@ bool ShouldRestartCountdown() {
   return readiness && !readiness->hasRestarted && GameUpdater::Instance()->latestDeed > readiness->since;
 }
 
-// Restarts the count at once, in case the answer is lost; a starting round ends it.
+// Restarts the countdown at once, in case the request is lost; a starting round ends it.
 void OnAnswer(bool start) {
   if (!Room::CurrentRoom() || Room::IsGaming()) return;
   if (readiness) readiness->hasRestarted = true;

@@ -12,5 +12,5 @@ struct ClientBuildSettings {
   std::vector<std::string> PlainHosts;       // may serve updates without https
   std::map<std::string, std::string> Store;  // keys and addresses for editions with a store
 
-  static ClientBuildSettings Read(std::string enciphered);  // throws if it is not such a file
+  static ClientBuildSettings Read(std::string enciphered);  // throws if the data are damaged
 };

@@ -17,7 +17,7 @@ class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
   void Register(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Unregister(MsgHandle handle, MsgAction action, ClinetMessage handler);
   void Dispatch(MsgHandle handle, MsgAction action, Args pars = nullptr);
-  std::size_t Handlers() const;  // count for all events
+  std::size_t Handlers() const;  // total number registered
 
  private:
   struct Handler {

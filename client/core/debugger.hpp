@@ -7,7 +7,7 @@
 // build settings ask for it) and error.txt in `folder`. Removes the values of passwords, keys and tokens.
 class Debugger {
  public:
-  static void Start(std::string folder, bool writeNormalLog);  // clears logs
+  static void Start(std::string folder, bool writeNormalLog);  // deletes the previous logs
   static void Stop();                                          // returns once all lines are written
 
  private:

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/singleton.hpp"
 
-// The folders of the game's own files, created on first use. Forward slashes, none at the end.
+// Paths of the game's own folders, which are created on first use. No slash at the end.
 class DirContainer : public Singleton<DirContainer> {
  public:
   void init();  // creates all folders
@@ -10,7 +10,7 @@ class DirContainer : public Singleton<DirContainer> {
   std::string museum();
   std::string chat();
   std::string cfg();
-  void clear();  // deletes files of the last run from the cache, but no folders
+  void clear();  // deletes the previous run's files from the cache, but no folders
 
  private:
   static std::string CreateFolder(const char* name);

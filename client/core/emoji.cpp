@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr char32_t kKeyFrame = 0x20E3;  // after a digit
+constexpr char32_t kKeyFrame = 0x20E3;  // ends a keycap emoji, which begins with its digit
 
 // In the order of the chat's faces. A heart counts as "in love".
 constexpr std::u32string_view kFaces[] = {
@@ -26,7 +26,7 @@ std::string ReplaceEmoji(const std::string& text, bool hasFaces) {
     std::string sign = Encode(std::u32string_view(all).substr(at, end - at));
     if (all[end - 1] == kKeyFrame) sign = Encode(all.substr(at, 1));
     if (IsPicture(all[at]) && !CanBeShown(sign)) sign = hasFaces ? FaceCodeOf(all[at]) : std::string();
-    if (sign.empty() && (end == all.size() || all[end] == ' ')) {  // with the space beside it
+    if (sign.empty() && (end == all.size() || all[end] == ' ')) {  // also drops one of the spaces around it
       if (result.ends_with(' '))
         result.pop_back();
       else if (result.empty() && end < all.size())

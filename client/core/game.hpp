@@ -9,7 +9,7 @@ class Game : public LuaBehaviour {
  public:
   static Maybe<Game> Instance() { return instance.get(); }  // none until the main scene has been loaded
 
-  // Calls `function` at the end of the given number of frames; below 1 at once.
+  // Calls `function` after `frames` frames; at once if `frames` is below 1.
   void DelayFrames(int frames, MethodCallback3 function, Args parameters = nullptr);
   void DelayTime(float seconds, MethodCallback3 function, Args arguments = nullptr);
   static void RestartGame();

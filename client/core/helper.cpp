@@ -161,7 +161,7 @@ bool Helper::isMobilePlatform() {
   return Device::IsPhone();
 }
 
-// Also sets a button's normal sprite, which it restores after each press.
+// Also sets the normal sprite of a button, to which the button returns after each press.
 static void SetFrame(Ref<Sprite> sprite, const char* frame) {
   sprite->SetSprite(frame);
   const auto button = sprite->node->GetInParents<Button>();

@@ -20,12 +20,12 @@ class Helper : public Object {
   static bool CheckServerErrorCode_Int(int code);
   static int GetGlobalConfig(std::string key);
   static std::string ValidateText(std::string text,
-                                  bool canhuanhang);  // word filter; the flag allows line breaks
+                                  bool canhuanhang);  // filters words; `canhuanhang` allows line breaks
   static Maybe<Node> LoadEffect(int id, Node* transform);
   static void GetVipWelfareReward(int vipLv, int& item, int& count);
   static void OpenTraceWindowById(int id, MethodCallback1 callback);
 
-  // Objects
+  // Nodes and components
   static Maybe<Node> GetGo(Node* object, std::string path);  // a child at exactly that path, or none
   template <class T>
   static Maybe<T> GetElement(Node* object, std::string path) {
@@ -40,7 +40,7 @@ class Helper : public Object {
   static Maybe<Component> CopyScript(Component* source, Node* target);
 
   // Texts and numbers
-  static int GetEnumValue(std::string enumeration, std::string name);  // ignoring case; numbers are parsed
+  static int GetEnumValue(std::string enumeration, std::string name);  // ignores case; a number is parsed
   static Vector2 ParseVector2(std::string str);                        // "(1.0, 2.0)"; anything else is zero
   static Vector3 ParseVector3(std::string str);
   static float Horizontal4Mobile(float delta);
@@ -48,23 +48,23 @@ class Helper : public Object {
   static std::string CovertNumberToHHMMSS(float time, bool padLeft);
   static std::string TimeCountMMSS(int seconds);
   static std::string GetItemNumStr(std::shared_ptr<Item> item,
-                                   int num);  // pieces or days, as the bag counts it
+                                   int num);  // a count, or days for items that expire
   static std::string GetShopItemQualityColor(int quality);
-  static void SetCommomItemQuality(Sprite* sprite, int quality);  // 1 to 4; any other hides it
+  static void SetCommomItemQuality(Sprite* sprite, int quality);  // 1 to 4; any other hides `sprite`
   static void SetShopItemQuality(Sprite* sprite, int quality);
 
   static bool isMobilePlatform();
-  static inline bool isTraceing = false;  // the player is led somewhere: the novice guide must not open
+  static inline bool isTraceing = false;  // the player is being led somewhere: suppresses the novice guide
 
-  // Need managers: defined in client/model/helper.cpp
+  // Functions that need managers; defined in client/model/helper.cpp
   static void OpenRoleDressing(std::shared_ptr<Item> item,
-                               MethodCallback1 callback);  // previews a wearable item
+                               MethodCallback1 callback);  // previews a wearable item, else only calls back
   static void CreateDanceRoomByType(int mode);
-  static bool IsSdkForeignSdk();  // any edition but the domestic one
+  static bool IsSdkForeignSdk();  // true for all editions but "cn"
 
-  // Files of the game's own folder
+  // Files; CheckLocalFileExists looks in the game's own folder
   static bool CheckLocalFileExists(std::string filename,
-                                   bool bundle = false);  // true: checks the bundle that holds the file
+                                   bool bundle = false);  // `bundle`: checks the bundle that holds the file
   static bool CheckLocalFileExists(std::vector<std::string> files);
   static std::string GetFileMd5(std::string path);
   static bool AdjustImageMaxSize(int maxSize, std::string path);

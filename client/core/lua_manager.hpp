@@ -17,7 +17,7 @@ class LuaManager : public Singleton<LuaManager> {
   static constexpr const char* kScripts = "Install/Unpackage/Lua.bin";
   static constexpr const char* kTables = "Install/Unpackage/Data.bin";
 
-  // Adds a clean-up step for restarts: for handlers, timers, open windows.
+  // Adds a clean-up step that runs when the scripts restart: for handlers, timers, open windows.
   static void AddRestartStep(std::function<void()> step);
 
   bool Init(std::string mainScript);  // false on any failure, which is logged; may be called again
@@ -28,7 +28,7 @@ class LuaManager : public Singleton<LuaManager> {
   bool LoadConfigBinFile();  // (re)opens the archive of the tables
   std::optional<Bytes> LoadConfigFile(std::string filename);
 
-  // Restarts the scripts within the same run.
+  // Restarts the scripts without ending the program.
   Routine Restart();
 
  private:
@@ -40,7 +40,7 @@ class LuaManager : public Singleton<LuaManager> {
 std::shared_ptr<ZipArchive> OpenPackedArchive(std::string bytes);
 std::string PackArchive(const std::string& zip);
 
-// The scripts' functions that the client calls. One that the scripts do not define stays empty, and
+// The scripts' functions that the client calls. A function that the scripts do not define stays empty, and
 // returns an empty result.
 class HostCallLuaFunctions : public Object {
  public:
@@ -48,7 +48,7 @@ class HostCallLuaFunctions : public Object {
   static void Init();
   static void Release();
 
-  // Tables: bytes or none, the rows' type, the list to fill, the file's name or none
+  // Tables. LoadLuaConfig reads the rows in `bytes`, if any, into `rows`; `type` is the type of a row.
   static inline Callback<Value(Value bytes, std::string type, Value rows, Value file)> LoadLuaConfig;
   static inline Callback<Value(std::string type, Value key)> GetLuaConfig, LuaHashConfigToCS;
   static inline Callback<Value(std::string type, int index)> LuaVectorConfigToCS;

@@ -68,7 +68,7 @@ Node* ObjectPool::Make() { return PrefabManager::Instantiate(original.get(), par
 
 Node* ObjectPool::GetItem() {
   SCRIPTED(ObjectPool, GetItem);
-  std::erase_if(free, [](auto& node) { return !node; });  // destroyed with their parent
+  std::erase_if(free, [](auto& node) { return !node; });  // drops copies destroyed with their parent
   Node* node;
   if (free.empty()) {
     node = Make();

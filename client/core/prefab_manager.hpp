@@ -4,15 +4,15 @@
 // Copies of templates.
 class PrefabManager : public Object {
  public:
-  // Returns an active copy of the template at `path` (without ".prefab"), with its name; none if it is
-  // missing.
+  // Returns an active copy of the template at `path` (without ".prefab"), under the template's name; none if
+  // the template is missing.
   static Maybe<Node> Load(std::string path, Node* parent = nullptr);
   static Maybe<Node> Load(std::string name, std::string path, Node* parent);
-  // Keeps the original's local pose and active state. By default a sibling of the original.
+  // Copies a node, with its local pose and active state; by default as a sibling.
   static Node* Instantiate(Node* original, Node* parent = nullptr);
 
-  static Node* CreateEmptyObject(std::string name, Vector3 position);  // a root at `position`
-  // With `attach` a child at its origin, else a sibling with the same pose and scale.
+  static Node* CreateEmptyObject(std::string name, Vector3 position);  // creates a root node at `position`
+  // With `attach`, creates a child at the origin of `transform`, else a sibling with the same pose and scale.
   static Node* CreateEmptyObject(std::string name, Node* transform, bool attach);
   static Node* CreateEmptyObject(std::string name, Node* parent);
 };
@@ -21,8 +21,8 @@ class PrefabManager : public Object {
 class ObjectPool : public Object {
  public:
   ObjectPool(Node* original, Node* parent, int count);
-  Node* GetItem();  // shown
-  void FreeAll();   // hidden again
+  Node* GetItem();  // returns a visible copy
+  void FreeAll();   // hides all copies, for reuse
 
  private:
   Node* Make();

@@ -31,7 +31,7 @@ std::pair<int, int> CountInOneUnit(int seconds, std::initializer_list<Unit> larg
 // The unit for a number of days: "day", "days".
 std::string DayWord(std::int64_t days);
 
-// Days and hours, hours and minutes, or minutes begun, each with its own text.
+// Formats as days and hours, hours and minutes, or minutes begun, each with its own text.
 std::string FormatInTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText);
 
 }  // namespace Spans
@@ -40,6 +40,6 @@ std::string FormatInTwoUnits(std::int64_t seconds, int daysText, int hoursText, 
 // minute.
 class TimeLeft : public Object {
  public:
-  static std::string ToKeep(std::int64_t seconds);  // "6 d 23 h", not "6 d", for a new 7 days; "5 min"
+  static std::string ToKeep(std::int64_t seconds);  // "6 d 23 h" just after the start of 7 days; "5 min"
   static std::string ToWait(std::int64_t seconds);  // "7 d", "23 h", "5 min"
 };

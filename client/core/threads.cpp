@@ -59,7 +59,7 @@ void OneThread::Work() {
 
 void TraverseInThread(std::size_t elements, int count, std::function<void(std::size_t)> action,
                       std::function<void()> finish) {
-  auto& timers = TimerManager::Instance();  // creates it on the main thread
+  auto& timers = TimerManager::Instance();  // creates the manager on the main thread
   std::thread([=, &timers] {
     std::size_t workers = std::clamp<std::size_t>(static_cast<std::size_t>(std::max(count, 1)), 1, 50);
     std::vector<std::thread> threads;

@@ -16,7 +16,7 @@ class OneThread : public Object {
   ~OneThread() override;
   void RunOnThread(std::function<void()> f);
   void RunOnMain(std::function<void()> f);
-  void MainRunning();  // call once per frame: runs at most one entry
+  void MainRunning();  // call once per frame: runs at most one job
   void exit();         // the worker ends after its current job
 
  private:
@@ -28,8 +28,8 @@ class OneThread : public Object {
   std::thread thread;
 };
 
-// Runs `action` for each element, on up to 50 threads at once; `finish` follows on the main thread, a frame
-// after all are done. Actions must lock what they share. A failed one is logged and counts as done.
+// Runs `action` for each element, on `count` threads (1 to 50); then `finish` on the main thread, a frame
+// later. Actions must lock what they share. A failed one is logged and counts as done.
 void TraverseInThread(std::size_t elements, int count, std::function<void(std::size_t)> action,
                       std::function<void()> finish);
 template <class T>

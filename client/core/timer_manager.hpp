@@ -17,7 +17,7 @@ class TimerManager : public Singleton<TimerManager> {
   void AddTimer(float waitTime, TimerFinish callBack, Args pars = nullptr);
   void AddFarmeTimer(int farmeCount, TimerFinish callBack,
                      Args pars = nullptr);  // at the (farmeCount + 1)th update
-  // Drops its pending timers; one added afterwards fires, also in the same frame.
+  // Drops the pending timers of `callBack`. Timers added afterwards fire, even if added in the same frame.
   void DelTimer(TimerFinish callBack);
   void Update();
 

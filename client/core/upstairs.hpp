@@ -15,7 +15,7 @@ class Role;
 namespace Upstairs {
 
 // The run of the program
-void OnScriptsFailed();  // the game cannot start
+void OnScriptsFailed();  // the scripts failed, so the game cannot start
 void ShowLaunchObject(bool shown);
 void OnGameCreated();
 void OnGameStarted();
@@ -34,20 +34,20 @@ bool HasStarReward(int id);
 void OfferTopUp();  // asks whether to buy diamonds
 void OfferGold(MethodCallback1 changed);
 
-// Other players
+// Location and other players
 Routine TrackDeviceLocation();
 void FollowIntoRoom(int usersn);
 bool ShowPlayerOnOpenPage(std::shared_ptr<RoleData> data);  // false while no personal page is open
 
 // The platform
-std::string Edition();  // the store's code
+std::string Edition();  // code of the store's edition
 bool SignsInByPlatform();
 void RunIfSwitchedOff(const std::string& editions, int index, MethodCallback1 action);
 void QuitApp();  // reports to the platform first
 
 // Scenes
 void ChangeScene(const std::string& scene, MethodCallback1 arrived, int loadingPicture);
-void AddWorkLead(Args steps);          // takes the steps of WorkLeadPack
+void AddWorkLead(Args steps);          // takes the same steps as WorkLeadPack
 void ClickScene(Vector2 screenPoint);  // taps the scene, unless a window covers it there
 void DragScene(Vector2 delta);
 void PressScene(bool down);
@@ -59,10 +59,10 @@ Maybe<Object> FindWindow(const std::string& name);  // none until created
 void FetchAdverts();
 void UpdateChat(float seconds);
 void UpdateVoiceMessages(float seconds);
-bool AreVoiceMessagesBlocked();               // a song is being sung
+bool AreVoiceMessagesBlocked();               // true while a song is being sung
 void ShowChatBubble(Role* role, bool shown);  // closes when the avatar leaves the room
 bool IsGuiding();
-void AddGuideStep(const Value& row);  // the guide keeps the rows of its table
+void AddGuideStep(const Value& row);  // adds a row of the guide's table
 void ClearGuideSteps();
 
 }  // namespace Upstairs

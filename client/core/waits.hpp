@@ -2,15 +2,15 @@
 #include "client/core/callbacks.hpp"
 #include "client/core/lua_behaviour.hpp"
 
-// Coroutines for components: call `function` once; RunAfterFrames at the end of the last frame.
+// Coroutines that call `function` once: at the end of the last of `frames` frames, or after `seconds`.
 Routine RunAfterFrames(int frames, MethodCallback3 function, Args parameters);
 Routine RunAfterSeconds(float seconds, MethodCallback3 function, Args parameters);
 
-// Calls back at once, then every `period` seconds, with 0, 1, 2 ... and itself. Restarts when shown again.
+// Calls `action` at once, then every `period` seconds, with 0, 1, 2 ... and itself. Restarts when shown.
 class RepeatActionDone : public Component {
  public:
   using Action = Callback<void(int, RepeatActionDone*)>;
-  static RepeatActionDone* Add(Node* object, Action callback, float seconds);  // a new one on every call
+  static RepeatActionDone* Add(Node* object, Action callback, float seconds);  // adds another on every call
   void OnEnable() override;
 
  private:

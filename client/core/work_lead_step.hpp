@@ -2,6 +2,6 @@
 #include "engine/base/names.hpp"
 
 namespace WorkLead {
-// Steps that scenes report with MH_WorkLead when the player arrives.
+// Places; MH_WorkLead reports when the player arrives there.
 ENUM(Step, Enter_Room, Enter_World, Enter_NormalWaitRoom, Enter_EmptyScene);
 }  // namespace WorkLead

@@ -51,7 +51,7 @@ void ReconnectServerWindow::Try() {
 
 void ReconnectServerWindow::OnAnswer(Args answer) {
   SCRIPTED(ReconnectServerWindow, OnAnswer, answer);
-  if (answer.Get<bool>(0))  // platform accounts leave entering the game to the caller
+  if (answer.Get<bool>(0))  // for platform accounts, the caller enters the game
     GameNetHandler::Instance().EnterGameReq(Settings::GetInt("SERVERID"));
   trying = false;
   wait = pause;
@@ -82,7 +82,7 @@ bool ReconnectServerWindow::OnUpdate(float seconds) {
   }
   bool hasNetwork = NetworkHelper::GetNetWorkType() != NetworkHelper::NT_NONE;
   const bool isBack = !std::exchange(hadNetwork, hasNetwork) && hasNetwork;
-  if (isBack) pause = kFirstPause;  // also if the current try fails
+  if (isBack) pause = kFirstPause;  // so that the wait is short if the current try fails
   if (trying || refused) return false;
   wait -= seconds;
   if (isBack || (hasNetwork && wait <= 0))

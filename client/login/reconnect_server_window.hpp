@@ -3,7 +3,7 @@
 #include "client/ui/ui_window.hpp"
 
 // Shown while disconnected. Signs in again automatically, with growing pauses, and at once when the network
-// returns. Other windows stay open. Opened with [true] before the game, when no server is entered yet.
+// returns. Other windows stay open. Opened with [true] if no game server has been entered yet.
 class ReconnectServerWindow : public UIWindow {
  public:
   void OnInit() override;

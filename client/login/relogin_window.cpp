@@ -66,7 +66,7 @@ void ReloginWindow::EnterGameRes(const Bytes& stream) {
 
 void ReloginWindow::NobodyAnswers() {
   SCRIPTED(ReloginWindow, NobodyAnswers);
-  Client::Instance().tcpClient->Close();  // a late answer could hit the next sign-in
+  Client::Instance().tcpClient->Close();  // a late answer could be taken for the next sign-in's
   if (!callback) TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
   Leave({false});
 }

@@ -5,7 +5,7 @@
 #include "client/model/session/server_list.hpp"
 #include "engine/base/math.hpp"
 
-// Display of a server's state: colour, lighter on dark plates, and word.
+// Display of a server's state: its colour, lighter on dark backgrounds, and its word.
 Color ColorOf(const ServerItem& server, bool onDark);
 std::string StateText(const ServerItem& server);
 bool CanEnter(const ServerItem& server);

@@ -22,7 +22,7 @@ CLASS(RegisterAccountWindow, UIWindow);
 namespace {
 
 void ShowNoAnswer() {
-  Client::Instance().tcpClient->Close();  // a late answer could hit the next sign-in
+  Client::Instance().tcpClient->Close();  // a late answer could be taken for the next sign-in's
   TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
 }
 
@@ -34,13 +34,13 @@ void SignIn(ReloginWindow::Mode mode, const std::string& user, const std::string
   UIManager::OpenWindow("ConnectServerWindow");
 }
 
-// Stores the last account; a guest has no name.
+// Stores the account that was used last; empty for a guest.
 void SaveAccount(std::string_view account) {
   Settings::SetInt("GUEST", account.empty());
   if (!account.empty()) Settings::SetText("USERNAME", std::string(account));
 }
 
-// Focuses the field; on phones the keyboard would hide other options.
+// Focuses the field, but not on phones, where the keyboard would hide other options.
 void FocusOnDesktop(Found<InputField> field) {
   if (!Device::IsPhone()) field->SetFocus(true);
 }
@@ -82,7 +82,7 @@ void LoginWindow::OnOpen(Args pars) {
   auto dress = [&](const char* button, const char* look) {
     GetChildComponent<UIButton>(button)->SetLook(look);
   };
-  dress("Board/Guest", account.empty() ? "button_sun" : "button_plain");  // a guest would start over
+  dress("Board/Guest", account.empty() ? "button_sun" : "button_plain");  // as a guest, one starts over
   dress("Board/SignIn", account.empty() ? "button_lagoon" : "button_sun");
   if (guest.empty()) FocusOnDesktop(Field(account.empty() ? "Account" : "Password"));
 }
@@ -100,7 +100,7 @@ Found<InputField> LoginWindow::Field(const char* name) {
 void LoginWindow::TogglePasswordVisibility() {
   auto field = Field("Password");
   field->kind = field->kind == InputKind::Password ? InputKind::Standard : InputKind::Password;
-  field->SetPlaceholder(field->Placeholder());  // redraws it
+  field->SetPlaceholder(field->Placeholder());  // redraws the field
 }
 
 void LoginWindow::OnSignIn() {
@@ -108,7 +108,7 @@ void LoginWindow::OnSignIn() {
   std::string name(Trim(Field("Account")->Value())), password = Field("Password")->Value();
   if (name.empty() || password.empty())
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
-  if (AnswerWatch::Instance().IsWaiting()) return;  // a second tap
+  if (AnswerWatch::Instance().IsWaiting()) return;  // ignores a second tap
   asGuest = false;
   SignIn(ReloginWindow::Mode::Login, name, password);
 }
@@ -176,7 +176,7 @@ void RegisterAccountWindow::OnCreate() {
     return TopUI::Instance().ShowTip(Helper::GetLanguage("sign_in_empty"), 1.5f);
   if (password != InputText("Again"))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("passwords_differ"), 1.5f);
-  if (AnswerWatch::Instance().IsWaiting()) return;  // a resend finds the name taken
+  if (AnswerWatch::Instance().IsWaiting()) return;  // ignores a second tap, whose name would be taken
   SignIn(ReloginWindow::Mode::Register, name, password);
 }
 

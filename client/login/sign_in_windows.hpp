@@ -7,7 +7,7 @@ struct CS_PacketLoginLoginRes;
 }
 class InputField;
 
-// Returns title and text for a player who is banned.
+// Returns the title and text that tell players about their ban.
 std::pair<std::string, std::string> BanMessage(const Qm::CS_PacketLoginLoginRes& reply);
 
 // Signs in with a game account, or as a guest, who goes straight into the game.

@@ -33,7 +33,7 @@ void StartWindow::OnOpen(Args pars) {
   SCRIPTED(StartWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   wantsToStart = false;
-  UIManager::CloseWindow("ConnectServerWindow");  // do not wait for the list
+  UIManager::CloseWindow("ConnectServerWindow");  // the player need not wait for the list
   int last = pars.Get(0, 0);
   server = last ? last : Settings::GetInt("SERVERID");
   EnableStart(true);
@@ -150,7 +150,7 @@ void StartWindow::EnterGameRes(const Bytes& stream) {
     EnableStart(true);
 }
 
-// Disables both while entering: requesting the server list would end the wait for the answer.
+// Disables both buttons while entering: requesting the server list would end the wait for the answer.
 void StartWindow::EnableStart(bool on) {
   for (auto* button : {"Start", "Server"}) GetChildComponent<Button>(button)->SetIsEnabled(on);
 }

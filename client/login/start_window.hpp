@@ -30,11 +30,11 @@ class StartWindow : public UIWindow {
   bool wantsToStart = false;  // start once connected, or once the servers are known
 };
 
-// For game accounts. Opens with [the server to start on].
+// The start screen for game accounts. Opened with [the server to start on].
 class FirstWindow : public StartWindow {};
 
-// For accounts of the phone's platform. Also signs in, but automatically only at program start: later the
-// player was signed out, kicked or banned, and must tap to return.
+// The start screen for accounts of the phone's platform. Also signs in, but automatically only at program
+// start: later the player was signed out, kicked or banned, and must tap to return.
 class SdkFirstWindow : public StartWindow {
  public:
   void OnInit() override;
@@ -51,7 +51,7 @@ class SdkFirstWindow : public StartWindow {
   void OnSignOut() override;
   void LoginOutRes(ExcuNativeInterface::Reply cmd);
   void EnterGameRes(const Bytes& stream) override;
-  bool EnsureConnection() override;  // true once connected: signing in connects
+  bool EnsureConnection() override;  // does not reconnect, since SignIn does
   void OnSelfUserInfo(const Bytes& stream);
 
  private:

@@ -9,8 +9,8 @@ METHODS(Answers, MayStillCome);
 namespace {
 
 double lastHeard = 0;
-std::deque<double> pings;     // unanswered
-double lastAnsweredPing = 0;  // sending time
+std::deque<double> pings;     // sending times of unanswered pings
+double lastAnsweredPing = 0;  // when that ping was sent
 
 template <class Ping>
 bool IsPing(Frames::Ids message) {

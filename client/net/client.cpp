@@ -6,7 +6,7 @@ CLASS(Client, LuaObjectBase);
 FIELDS(Client, tcpClient, gslist);
 METHODS(Client, ServerDay);
 
-// Alias for scripts: _tcpClient.
+// Makes the field known to scripts as _tcpClient, too.
 static constexpr reflect::Field kLine{"_tcpClient", &reflect::TypeOf<decltype(Client::tcpClient)>::type,
                                       offsetof(Client, tcpClient)};
 static constinit const reflect::ClassEntry kAlias{&typeid(Client), nullptr, nullptr, nullptr,

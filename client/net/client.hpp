@@ -11,20 +11,20 @@ class Client : public Singleton<Client> {
 
   void Update(float deltaTime);  // called once per frame
   void ping();
-  void OnPlayerTouch();  // by the player; pings tell the server how long ago it was
+  void OnPlayerTouch();  // notes a touch; pings tell the server how long ago it was
 
   std::uint32_t ServerTime() const;  // seconds since 1970, UTC, by the server's clock
   void SetServerTime(std::uint32_t time);
   // The server's local time, by which days and weeks begin; the device's until the server sends it.
   WallClocks Clocks() const;
-  int ServerDay(std::uint32_t time) const;  // since 1970
+  int ServerDay(std::uint32_t time) const;  // number of the day, counted from 1970
   std::int64_t Midnight(int daysLater) const;
   std::optional<WallClocks> serverClocks;
 
   Ref<Qm::TCPClient> tcpClient;
   std::vector<int> gslist;  // the game servers that the account has played on
 
-  // Client::Send<Qm::CS_PacketEnterGameReq>([&](auto& request) { request.gsid = gsid; });
+  // Example: Client::Send<Qm::CS_PacketEnterGameReq>([&](auto& request) { request.gsid = gsid; });
   template <class Request>
   static bool Send(std::function<void(Request&)> fill = nullptr) {
     auto request = Message::New<Request>();

@@ -15,7 +15,7 @@ void Ears::Listen(MsgHandle handle, MsgAction action, ClinetMessage handler) {
   events.emplace_back(handle, action, std::move(handler));
 }
 
-void Ears::StopListening() {  // may be re-entered by scripts meanwhile
+void Ears::StopListening() {  // unregistering may run scripts that call this again
   const auto lastMessages = std::exchange(messages, {});
   const auto lastEvents = std::exchange(events, {});
 }

@@ -12,7 +12,7 @@ class MsgDispatcher : public Object {
  public:
   void Register(PacketID id1, PacketID2 id2, HandleMsgCallback handler);
   void Unregister(PacketID id1, PacketID2 id2, HandleMsgCallback handler);
-  // A failing handler stops no other; one removed meanwhile is skipped.
+  // If a handler fails, the others still run; a handler removed meanwhile is skipped.
   void Dispatch(PacketID id1, PacketID2 id2, const Bytes& stream);
 
   template <class Message>

@@ -6,7 +6,7 @@
 // Information on the device's network.
 class NetworkHelper {
  public:
-  // The address to connect to, and its family: 2 for IPv4, 23 for IPv6. Host names are resolved.
+  // Resolves a host name. Returns the address to connect to, and its family: 2 for IPv4, 23 for IPv6.
   static void GetIPType(const std::string& serverIp, std::string& newServerIp, int& mIPType);
   static std::string GetIPv6(const std::string& mHost);  // "address&&ipv4" or "address&&ipv6"
 

@@ -10,12 +10,12 @@ class PBChannel : public Object {
  public:
   explicit PBChannel(TCPClient& client) : client(client) {}
 
-  // False when disconnected or awaiting a key, or if the message is too long: it is dropped then. Does not
+  // Returns false, and drops the message, when disconnected or awaiting a key, or if it is too long. Does not
   // wait for an answer.
   bool Send(const std::shared_ptr<Message>& message);
-  bool SendBuffer(const Bytes& bytes);  // an already encoded message
+  bool SendBuffer(const Bytes& bytes);  // sends a message that is already encoded
 
-  void Handle(Bytes body);  // one frame without its length
+  void Handle(Bytes body);  // handles one frame, without its length
   void SetKey(const Bytes& newKey);
   void Reset();  // back to the built-in key, for a new connection
 

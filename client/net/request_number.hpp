@@ -16,8 +16,8 @@ class RequestNumber {
   const std::int64_t number = New();
 
   static bool IsWanted() { return wanted != 0; }
-  static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0: the request needs none
-  // True if the last message may answer it; always if the server repeats no numbers.
+  static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0 if the next request needs no number
+  // True if the latest message may answer `request`; always true if the server repeats no numbers.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }
   static std::int64_t LastAnswered() { return heard; }  // number in the latest message, or 0
   static void OnReceived(std::int64_t number) {
@@ -29,6 +29,6 @@ class RequestNumber {
  private:
   static std::int64_t New();
   const std::int64_t before;
-  static inline std::int64_t wanted = 0, heard = 0;  // for the next request; from the latest message
+  static inline std::int64_t wanted = 0, heard = 0;  // the next request's number; the latest message's
   static inline bool areRepeated = false;
 };

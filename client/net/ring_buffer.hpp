@@ -11,10 +11,10 @@ class RingBuffer {
 
   std::size_t Push(std::string_view data);  // returns how many bytes fitted
   std::size_t Size() const;
-  bool Peek(char* to, std::size_t count) const;  // false when there are fewer
+  bool Peek(char* to, std::size_t count) const;  // false if the buffer holds fewer
   bool Pop(char* to, std::size_t count);         // like Peek, but removes the bytes
   void Clear();
-  // True if data did not fit since it was last empty.
+  // True if data did not fit since the buffer was last empty.
   bool WasFull() const;
 
  private:

@@ -23,8 +23,8 @@ void TCPClient::Connect(const std::string& ip, int port, OnBoolChange callback) 
       if (self && self->attempt == now) self->Finish(success);
     });
   };
-  // Resolving a name may take seconds. Unless scripts replace it, the connection does so in the background,
-  // and tries every address.
+  // Resolving a name may take seconds, so the connection does it in the background and tries every address,
+  // unless scripts replace it.
   std::string address = ip;
   int family = 0;  // unused
   if (AreReplacedByScripts<NetworkHelper>("GetIPType", "GetIPv6"))

@@ -16,16 +16,16 @@ class TCPClient : public Object {
  public:
   TCPClient();
 
-  // Reports success on the main thread. An earlier connection or attempt ends without callback.
+  // Reports success or failure on the main thread. An earlier connection or attempt ends without callback.
   void Connect(const std::string& ip, int port, OnBoolChange callback);
   // True from the success of Connect until Close, or until all messages are handled after a disconnect.
   bool IsConnected() const { return state == State::Connected; }
   bool IsConnecting() const { return state == State::Connecting; }
   std::string ServerAddress() const;  // without the port; empty while disconnected
   void Close();
-  void Run();  // once a frame: handles up to five messages a step, more after the buffer was full
+  void Run();  // call once per frame: handles up to five messages per 1/30 s, more after the buffer was full
 
-  std::size_t Receive(std::string_view bytes) { return received.Push(bytes); }  // on the socket's thread
+  std::size_t Receive(std::string_view bytes) { return received.Push(bytes); }  // run on the socket's thread
   bool CanSend() const;
   bool Write(std::string frame);
 
@@ -38,7 +38,7 @@ class TCPClient : public Object {
  private:
   enum class State { Close, Connecting, Connected };
   void Finish(bool success);
-  bool HandleFrame();  // false if none is complete
+  bool HandleFrame();  // false if no message is complete
 
   State state = State::Close;
   int attempt = 0;

@@ -31,7 +31,7 @@ constexpr std::uint32_t kLeaves = 2001;  // sound of all back buttons
 bool TakesTap(const Node* target, Vector3 place) {
   const auto eye = InterfaceCamera::For(target);
   if (!eye) return false;
-  Vector2 at(eye->GetCamera()->WorldToScreen(place));  // full-screen controls may extend beyond it
+  Vector2 at(eye->GetCamera()->WorldToScreen(place));  // full-screen controls may extend beyond the screen
   at.x = std::clamp(at.x, 1.0f, Screen::Width() - 1.0f);
   at.y = std::clamp(at.y, 1.0f, Screen::Height() - 1.0f);
   return InterfaceCamera::TopMost(at).get() == target;
@@ -84,7 +84,7 @@ bool BackKey::LeadsBack() {
   const auto& open = Qm::UIManager::Instance();
   std::vector<std::string> windows{open.CurOpenWindow()};
   windows.insert(windows.end(), open.OpeningHoverWindow().begin(), open.OpeningHoverWindow().end());
-  const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press cancels it
+  const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press cancels the box
   if (Device::IsPhone() || sdkhelper::Instance().Issdklogin() || asksToQuit) return false;
   if (HandleWithoutWindow()) return true;
   std::ranges::reverse(windows);

@@ -1,8 +1,7 @@
 #pragma once
 #include "engine/objects/component.hpp"
 
-// Simulates a phone's system on a desktop: the store's sheet is a window of the game, and Escape is the back
-// key.
+// Simulates a phone's system on a desktop: purchases open a window of the game, and Escape is the back key.
 class DesktopHost : public Component {
  public:
   static void Begin();  // does nothing on a phone

@@ -7,7 +7,7 @@
 #include "engine/device/phone.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Replaces a phone's gallery: shows pictures of the player's own folder, or takes a file dropped on the
+// Replaces a phone's gallery: shows pictures from the player's own folder, or takes a file dropped on the
 // window. Opened with [callback].
 class StandInGalleryWindow : public UIWindow {
  public:

@@ -159,7 +159,7 @@ void ReplyQualityWindow::OnBtnOK(Node* go) {
 void ReplyQualityWindow::OnBtnClose(Node*) { Finish(); }
 
 void ReplyQualityWindow::Finish() {
-  const auto then = finishCallback;  // may destroy this
+  const auto then = finishCallback;  // a copy: the callback may destroy this
   Close();
   if (then) then();
 }

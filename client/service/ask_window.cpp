@@ -19,7 +19,7 @@ constexpr int kLargestSide = 1600, kSideInASlot = 256;  // pixels
 constexpr Color kRed{0.82f, 0.1f, 0.16f, 1};
 
 constexpr const char *kQuestion = "question",
-                     *kPictures = "question's pictures";  // holds a file per line
+                     *kPictures = "question's pictures";  // draft: one file path per line
 
 std::size_t SlotOf(const Node* slot) { return slot->name.back() - '1'; }
 }  // namespace
@@ -137,7 +137,7 @@ void AskWindow::Uploaded(std::shared_ptr<GMDataBase> reply) {
 
 void AskWindow::Accepted(std::shared_ptr<GMDataBase>) {
   unsent = lastQustionReply = false;
-  Drafts::Instance().Keep(kQuestion, "");  // the text stays readable in the form
+  Drafts::Instance().Keep(kQuestion, "");  // clears the draft; the form still shows the text
   photo.clear();
   urls.clear();
   DrawSlots();

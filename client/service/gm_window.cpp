@@ -82,7 +82,7 @@ void GMWindow::OnRecords(std::shared_ptr<GMDataBase> reply) {
   if (newest && newest->reply_state && !GMManager::Instance().isUnRead())
     GMManager::Instance().GetRecordHitory(host.get(), {this, &GMWindow::OnHistory}, newest->parent_id, 0);
   askWindow->LastQustionReply(!newest || newest->reply_state, {this, &GMWindow::OnAskCallBack});
-  // Refilling the page scrolls it back, and briefly forgets the pending rating.
+  // Only if something has changed: refilling scrolls the page back, and briefly forgets the pending rating.
   if (!isAsk && (!hadList || StateOf(before.get()) != StateOf(newest.get()))) UpdateToggle();
 }
 

@@ -20,7 +20,7 @@ class AskWindow : public ChildWindow {
   Ref<Label> labelInfo;
   Ref<InputField> inputInfo, inputName, inputTel;
   std::vector<Ref<Node>> photoItem;
-  std::vector<std::string> photo;  // files, until the question is accepted
+  std::vector<std::string> photo;  // paths of the chosen files, until the question is accepted
   std::vector<std::string> urls;   // addresses of the files uploaded so far, in order
   bool lastQustionReply = false;   // true if a new question may be sent
   MethodCallback1 finishCallback;
@@ -50,7 +50,7 @@ class AnswerWindow : public ChildWindow {
       Ref<Sprite> frame, sp;
       int deltaHeight = 0;
     };
-    QuestionRecord(Node* question, Node* answer, Node* line);  // the templates
+    QuestionRecord(Node* question, Node* answer, Node* line);  // copies these templates
     void SetData(std::shared_ptr<GMQuestion> entry);
     Ref<Node> qustionObj, answerObj, lineObj;
     Held<RecordContent> myQuestion, gmAnswer;
@@ -121,5 +121,5 @@ class GMWindow : public UIWindow {
   void OnHistory(std::shared_ptr<GMDataBase> reply);
   void LeaveAnswers(MethodCallback1 then);  // asks for a rating first
   Held<GMQuestion> Newest() const;
-  float sinceLook = 0;  // seconds
+  float sinceLook = 0;  // seconds since the last request
 };

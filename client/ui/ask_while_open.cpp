@@ -7,7 +7,7 @@
 
 namespace {
 
-// On the same root: shows that the answers are late, until the first one arrives, or none can any more.
+// On the same root: shows that answers are late, until one arrives or none can come any more.
 class LateAnswers : public Component, public Ears {
  public:
   void Await(const std::vector<Frames::Ids>& questions) {
@@ -40,7 +40,7 @@ void Ask(const Ref<Node>& root, const std::function<void()>& question) {
   RequestRecorder recorder;
   question();
   if (root && root->IsActive())
-    root->GetOrAdd<LateAnswers>()->Await(recorder.questions);  // else it has closed
+    root->GetOrAdd<LateAnswers>()->Await(recorder.questions);  // else the window has closed
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 class InputField;
 
 // Unsent and undelivered texts by the name of their input line, such as "help". They outlive the window,
-// which the start of a song may close any time.
+// which the start of a song may close at any time.
 class Drafts : public Singleton<Drafts> {
  public:
   std::string Of(std::string line);
@@ -22,7 +22,7 @@ class Drafts : public Singleton<Drafts> {
   bool RestoreUnanswered();  // false if no text was awaited; numbered texts become unsure
   bool HasUnconfirmed() const { return !unsure.empty(); }
   bool RestoreUnconfirmed(
-      const std::vector<std::int64_t>& granted);     // except those in `granted`; false if none
+      const std::vector<std::int64_t>& granted);     // leaves out those in `granted`; false if none
   void Follow(InputField* input, std::string line);  // shows the draft, and saves changes
   void SetOwner(int player);                         // another player clears all
 

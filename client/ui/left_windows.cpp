@@ -49,7 +49,7 @@ class StateRestorer : public Component, public Ears {
   Held<LeftWindows::State> left;
 
   void OnEnable() override {
-    Listen(MH_Reconnect, MA_Refresh, [this](Args) { asked = Time::Real(); });  // the window asks again
+    Listen(MH_Reconnect, MA_Refresh, [this](Args) { asked = Time::Real(); });  // requests are repeated
   }
   void OnDisable() override {
     StopListening();
@@ -115,7 +115,7 @@ class StateRestorer : public Component, public Ears {
   }
 
   std::optional<double> asked;  // start of the wait for answers
-  bool isHers = false;          // was touched
+  bool isHers = false;          // the player has touched the screen
 };
 CLASS(StateRestorer, Component);
 

@@ -31,7 +31,7 @@ LeftWindows::Left TakeSavedState(const std::string& winName, const Args& pars) {
 }
 
 // Returns to the previous window after one failed to open. Does not repeat if that fails, too: it might
-// reopen the first one.
+// reopen the window that failed first.
 void ReturnToPreviousWindow() {
   static bool isFalling = false;
   if (std::exchange(isFalling, true)) return;
@@ -90,9 +90,9 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   try {
     const bool isOpen = window->Open(pars);
     const auto shown = left && all.curOpenWindow == winName ? GetWindow(winName) : nullptr;
-    if (shown && shown->param == pars) LeftWindows::Restore(*shown->Root, left);  // else it was reopened
+    if (shown && shown->param == pars) LeftWindows::Restore(*shown->Root, left);  // else a hook reopened it
     return isOpen;
-  } catch (...) {  // half-initialised, it would cover the others
+  } catch (...) {  // a half-initialised window would cover the others
     if (Contains(all.openingHoverWindow, winName))
       RunGuarded("close " + winName, [&] { CloseWindow(winName, true); });
     else if (all.curOpenWindow == winName)

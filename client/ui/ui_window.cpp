@@ -141,7 +141,7 @@ bool UIWindow::Open(Args pars) {
       opened = false;
       throw;
     }
-    if (!opened || opening != openings) return true;  // OnOpen closed or reopened it
+    if (!opened || opening != openings) return true;  // OnOpen closed or reopened the window
   }
   const float clip = ConfigData->openEffect ? Play("winopen1") : 0;
   if (first && GuideTrigger::IsGuiding()) {

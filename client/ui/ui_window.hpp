@@ -22,9 +22,9 @@ struct WindowConfig;
 class UIWindow : public WindowBase {
  public:
   virtual void OnInit();           // the template has just been loaded: find children, listen to messages
-  virtual void OnOpen(Args pars);  // from OpenWindow
+  virtual void OnOpen(Args pars);  // `pars` come from OpenWindow
   virtual void OnClose();
-  void OnDestroy() override;             // if not kept in the cache: stop listening
+  void OnDestroy() override;             // called if the window is not cached: stop listening
   virtual bool OnUpdate(float seconds);  // once a frame after StartUpdate, until it returns true
   virtual void OnRefresh();
   virtual bool IsOpen();
@@ -54,7 +54,7 @@ class UIWindow : public WindowBase {
   double openedAt = 0;              // time of that opening, by Time::Real
   const std::string& Name() const;  // same as the class name
 
-  // What the window manager calls.
+  // Called by the window manager.
   void Init();
   bool Open(Args pars);
   bool Close();

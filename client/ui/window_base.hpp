@@ -9,7 +9,7 @@ class WindowBase : public LuaObjectBase, public Ears {
  public:
   WindowBase();
   ~WindowBase() override;
-  void OnTap(const std::string& path, Callback<void(Node*)> handler);  // replaces the former
+  void OnTap(const std::string& path, Callback<void(Node*)> handler);  // replaces an earlier handler
   void OnTap(const std::string& path, Callback<void()> handler);
   Listener* ListenerOf(const std::string& path);  // for presses and drags
 

@@ -172,7 +172,7 @@ bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
   return true;
 }
 
-// Judged by time
+// Notes judged by time
 
 void BubbleDanceController::JudgeHold(LongNote& note) {
   if (LinesAhead(note.endLine) <= 0) {
@@ -242,7 +242,7 @@ void BubbleDanceController::UpdateCombo(DanceScore score) {
   DanceController::UpdateCombo(score);
 }
 
-// No shaking, as the player aims at bubbles.
+// Shows the combo without shaking the screen, as the player aims at bubbles.
 void BubbleDanceController::UpdateScoreComboUI(DanceScore score) {
   SCRIPTED(BubbleDanceController, UpdateScoreComboUI, score);
   if (m_ComboNum > 0 && m_ComboNum % kComboStep == 0) ReportCombo();

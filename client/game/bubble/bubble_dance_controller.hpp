@@ -40,7 +40,7 @@ class BubbleDanceController : public DanceController {
   // By finger
   std::map<int, Ref<EffectTarget>> m_ShowingEffect, m_ShowingLongMoveEffect;
   std::map<int, Ref<LongNote>> m_LongNote;  // the note that a finger plays
-  std::map<int, bool> m_TouchIdRecorded;    // true from its first note until it lifts
+  std::map<int, bool> m_TouchIdRecorded;    // true from the finger's first note until it lifts
 
   // Sections
   int m_Round = 0;                                       // breaks passed
@@ -123,7 +123,7 @@ class BubbleDanceController : public DanceController {
   using DanceController::UpdateScore;
 
  private:
-  static constexpr float kClosing = 8;  // lines before a note in which its ring closes
+  static constexpr float kClosing = 8;  // lines that a ring takes to close
   static constexpr float kFading = 4;   // lines of a tap's fade-out
   float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
   float HitWindow() const { return rateLine.at(kWindow); }
@@ -192,6 +192,6 @@ class BubbleDanceController : public DanceController {
   static void SetFingerDown(const Ref<Node>& finger, bool down);
 
   Vector2 pointer{0};           // mouse position up to the current event
-  std::set<int> keysDown;       // finger ids
+  std::set<int> keysDown;       // finger ids of the held keys
   std::map<int, double> moves;  // by finger: real time of the last handled move
 };

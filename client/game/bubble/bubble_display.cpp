@@ -15,7 +15,7 @@ CLASS(RingBar, ProgressBar);
 namespace {
 
 constexpr Vector2 kChartSize{512, 384}, kFieldSize{960, 600}, kFieldTopLeft{-480, 280};
-constexpr float kPathLead = 12;  // lines by which the path leads its head
+constexpr float kPathLead = 12;  // lines by which the drawn path is ahead of the note's head
 constexpr float kLingering = 2;  // lines that a long note stays after its end
 constexpr float kSettled = 164, kRingOpen = 257, kRingClosed = 107;
 
@@ -164,7 +164,7 @@ void BubbleDanceController::ShowHold(LongNote& note) {
 }
 
 void BubbleDanceController::UpdateHoldBar(LongNote& note) {
-  constexpr float kFullEarly = 2;  // in chart lines
+  constexpr float kFullEarly = 2;  // chart lines by which the bar is full before the end
   constexpr float kLeastBar = 175, kBarSwell = 130, kLeastBubble = 148, kBubbleSwell = 32;
   const bool held = note.notestate == NOTESTATE_INJUDGE;
   if (!held && (LinesAhead(note.startLine) > 0 || LinesAhead(note.endLine) <= 0)) return;

@@ -9,7 +9,7 @@ using GuideFinger::kQuick, GuideFinger::kSlow;
 
 namespace {
 
-// Rows of the table DanceGuide. The match shows the first; the last is for scripts.
+// Rows of the table DanceGuide. DanceGame shows the first; the last is unused.
 enum Page {
   Bubble_Guide_Start = 1,
   Bubble_Guide_Good_1,
@@ -78,7 +78,7 @@ Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
   m_isSmallPaulse = false;
 }
 
-// Stopping
+// Stopping at notes
 
 bool BubbleDanceController::PauseIfDue(int line, NOTESTATE state, const Ref<Node>& finger) {
   if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesAhead(line) > 0)
@@ -141,7 +141,7 @@ Node* BubbleDanceController::AddFinger(const Ref<Node>& bubble) {
   const Vector3 offset = FingerOffset(bubble);
   finger->SetLocalPosition(bubble->LocalPosition() + offset);
   finger->Need<Sprite>()->SetFlip(offset.x < 0 ? Flip::Horizontally : Flip::Nothing);
-  finger->Need<Sprite>()->SetAlpha(1);  // reset from a slide's pale finger
+  finger->Need<Sprite>()->SetAlpha(1);  // a slide's second finger is pale
   finger->SetActive(!IsLesson());
   return finger;
 }

@@ -1,4 +1,4 @@
-// Breaks divide a bubble chart into sections. In those before a show time, hits fill a bar.
+// Breaks divide a bubble chart into sections. In a section before a show time, hits fill a bar.
 #include "client/game/bubble/bubble_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/model/songs/dance_song_data.hpp"

@@ -17,7 +17,7 @@ int FingerOfKey(int key) { return -key; }
 
 }  // namespace
 
-// Live
+// Live input
 
 // Reads events, not just current positions: in a long frame a finger may have passed a point of its slide.
 void BubbleDanceController::CheckInput() {
@@ -66,7 +66,7 @@ void BubbleDanceController::Move(int finger, const InputEvent& event, bool isLas
   OnTouch(finger, static_cast<int>(TouchPhase::Moved), event.position.x, event.position.y);
 }
 
-// Any finger
+// Touches from any source
 
 void BubbleDanceController::OnTouch(int touchid, int phase, float x, float y) {
   SCRIPTED(BubbleDanceController, OnTouch, touchid, phase, x, y);
@@ -118,7 +118,7 @@ bool BubbleDanceController::OnTouchEnd(int touchid, float x, float y) {
   return CheckKeyRelease(touchid, x, y);
 }
 
-// Recorded. Positions are in the controller's space, to fit any screen.
+// Recording and playback. Positions are in the controller's space, to fit any screen.
 
 void BubbleDanceController::RecordKey(int touchId, int state, float x, float y) {
   SCRIPTED(BubbleDanceController, RecordKey, touchId, state, x, y);
@@ -168,7 +168,7 @@ void BubbleDanceController::UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecor
   }
 }
 
-// Automatic
+// Automatic play
 
 void BubbleDanceController::AutoPlay(ShortNote& note) {
   if (note.notestate != NOTESTATE_UNJUDGED || LinesAhead(note.noteLine) > 0) return;

@@ -11,10 +11,10 @@ class ClassicDanceGame : public DanceGame {
   enum CouplePart { kSolo = 1, kBoysTime = 2, kGirlsTime = 3, kCoupleDance = 10, kCouplePose = 11 };
 
   Ref<Node> m_BoysTime, m_GirlsTime;                     // banners, from the template
-  std::vector<unsigned> baseScores{20, 30, 40, 50, 60};  // for scripts
+  std::vector<unsigned> baseScores{20, 30, 40, 50, 60};  // unused; kept for scripts
   GameState m_GameState = GameState::STATE_WAITING;
   ReadyGoState m_ReadyGoState = ReadyGoState::STATE_NONE;
-  std::map<int, bool> m_preUseMiss;   // by dancer: last was a miss
+  std::map<int, bool> m_preUseMiss;   // by dancer: true if the latest step was missed
   std::map<int, int> m_preUserScore;  // by dancer: the latest score
 
   void SetRecorder() override;

@@ -1,4 +1,4 @@
-// A finger shows the next button. The lesson waits for it; a newcomer's first song goes on.
+// A finger shows the next button. The lesson waits until it is pressed; a newcomer's first song goes on.
 #include "client/game/classic/classics_dance_controller.hpp"
 #include "client/game/rhythm/dance_game.hpp"
 #include "client/game/rhythm/guide_finger.hpp"

@@ -29,7 +29,7 @@ using enum DanceScore;
 namespace {
 
 constexpr int kLinesPerBar = 32, kBarsPerStep = 2, kBarsBetweenRounds = 3;
-constexpr int kTooLate = 8;  // lines after a step's own
+constexpr int kTooLate = 8;  // lines after a step's line at which it is missed
 constexpr float kPressSeconds = 0.3f, kJudgementSeconds = 0.7f;
 constexpr unsigned kJudgementSounds[] = {2029, 2030, 2031, 2032, 2032};  // by DanceScore
 constexpr unsigned kComboToShow = 5;
@@ -68,7 +68,7 @@ Held<ClassicsDanceRecoder> ClassicsDanceController::Recording() const {
 void ClassicsDanceController::PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata,
                                            int diff, DanceGame* game, float speedRate) {
   SCRIPTED(ClassicsDanceController, PrepareDatas, mode, songdata, diff, game, speedRate);
-  // Loads no notes.
+  // The base loads no notes in this mode.
   DanceController::PrepareDatas(Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC, songdata, diff, game, 1);
   m_WaitBeat = songdata->WaitBeat();
   m_BeatBar->Init(songdata);
@@ -170,7 +170,7 @@ void ClassicsDanceController::OnStartMusic() {
 }
 
 void ClassicsDanceController::CheckInput() {
-  SCRIPTED(ClassicsDanceController, CheckInput);  // see OnNoteKey
+  SCRIPTED(ClassicsDanceController, CheckInput);  // nothing to do: OnNoteKey gets the presses
 }
 
 void ClassicsDanceController::OnLateUpdate() {

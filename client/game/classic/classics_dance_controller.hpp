@@ -15,19 +15,19 @@ ENUM(ClassicDanceKey, CDK_Key1, CDK_Key2, CDK_Key3, CDK_key4, CDK_key5);
 // taps the beat button on the step's line. A show time follows every round.
 class ClassicsDanceController : public DanceController {
  public:
-  // Lines before a step's own
+  // How many lines before a step's line its keys, and its beat tap, are accepted
   static constexpr int kRowLead = 32, kTapLead = 24;
 
   // From the template
   Ref<ClassicsDanceBeatBar> m_BeatBar;
   Ref<Button> m_ButtonBeat;
   Ref<EffectTarget> m_BeatEffect;
-  std::vector<Ref<Button>> m_ControlButtons;  // these three: by button
+  std::vector<Ref<Button>> m_ControlButtons;  // this and the next two are by button number
   std::vector<Ref<EffectTarget>> m_ControlEffect;
   std::vector<std::string> m_NoteSpriteName;  // suffix "1": waiting, "2": entered
   Ref<Label> m_RoundLabel;
   Ref<Sprite> m_RoundFinishSprite;                           // replaces the label at the last step
-  Ref<Sprite> m_RoundFinishScore150, m_RoundFinishScore120;  // last step: perfect, other hit
+  Ref<Sprite> m_RoundFinishScore150, m_RoundFinishScore120;  // for a perfect last step; for another hit
   Ref<Sprite> m_NotesBackground, m_NotesBackCover;
   std::vector<Ref<Sprite>> m_NotesSpriteLight;
   Ref<Node> m_NotePfb;
@@ -38,14 +38,14 @@ class ClassicsDanceController : public DanceController {
 
   // The chart
   std::map<int, std::vector<std::string>> m_StepData;  // by round, from 1
-  std::map<int, int> m_RoundSection;                   // length in bars
+  std::map<int, int> m_RoundSection;                   // by round: length in bars
   std::vector<int> m_StepCouplePart, m_StepCoupleDance;
   int m_WaitBeat = 0;
 
   // The current step
   int m_Round = 0, m_CurNoteNum = 0;  // from 1, once the music runs
   int m_CurrentNoteLine = 0;
-  std::vector<int> m_TargetKeys;              // coded
+  std::vector<int> m_TargetKeys;              // coded, see ClassicDanceKey
   std::vector<std::vector<int>> m_ClickKeys;  // button numbers of each press
   bool m_ShowNotes = false, showfingle = false;
   int showTimeNum = 0;
@@ -84,7 +84,7 @@ class ClassicsDanceController : public DanceController {
   void SetTargetKeys(std::vector<int> keys);
   void ShowNotes(bool shownotes);
   int GetNextKey();       // button number; -1 once the player's part of the row is entered
-  bool CheckInputKeys();  // a wrong key resets the row
+  bool CheckInputKeys();  // false after a wrong key, which resets the row
 
   // Without input: classic_playback.cpp
   void Replay(std::shared_ptr<DanceRecorder> recorder) override;

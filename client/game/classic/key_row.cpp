@@ -16,7 +16,7 @@ constexpr int kRoundText = 818000;
 
 void PlayEnteredEffect(Node* icon) {
   constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
-  if (!icon->IsActive()) return;  // in long frames the finger comes before the row
+  if (!icon->IsActive()) return;  // in a long frame, a key may be pressed before the row is shown
   icon->Need<EffectTarget>()->ShowEffect(kSeconds);
   auto* clips = icon->Need<ClipPlayer>();
   clips->SetSpeed("Entered", kSpeed);
@@ -51,7 +51,7 @@ void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   m_TargetKeys = std::move(keys);
   ResetKeyRow();
   const bool shared = !std::ranges::all_of(m_TargetKeys, [&](int key) { return IsOwn(key); });
-  m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // these share one place
+  m_NotesBackground->node->Need("Partner")->SetActive(shared && !m_Rules->Active());  // `m_Rules` lies there
   const float further = static_cast<float>(m_TargetKeys.size()) - 1;
   m_NotesBackground->SetWidth(static_cast<int>(m_BackgroundMinWidth + m_GridWidth * std::max(further, 0.0f)));
   m_NotesBackCover->SetWidth(m_NotesBackground->Width());
@@ -140,7 +140,7 @@ void ClassicsDanceController::ShowStepNumber(int number) {
     m_RoundLabel->SetText(Format(Helper::GetLanguage(kRoundText), number));
 }
 
-// Lights the row in another colour on each beat: white on the tap's, where the mark also swells.
+// Lights the row in another colour on each beat: white on the beat of the tap, where the mark also swells.
 void ClassicsDanceController::PulseKeyRow() {
   constexpr float kBeat = kLinesPerBeat, kHalfBeat = kBeat / 2, kDim = 0.5f, kMarkWidth = 80;
   constexpr int kBeatsPerBar = 4, kLeadIn = 10;  // keeps the remainders above 0 before the first line

@@ -72,7 +72,7 @@ void TaiguDanceController::OnPrepareDatas() {
   const int rank = m_IsTest ? kUsualRank : Helper::GetGlobalConfig("TAIKO_HIT_RANK");
   const int strokes = IsLesson() ? 5 : static_cast<int>(m_Bpm) / (rank < 1 ? kUsualRank : rank);
   m_IncreaseProgress = 1 / static_cast<float>(std::max(strokes, 1));
-  if (m_IsReplay)  // the recording plays
+  if (m_IsReplay)  // only the recording presses them
     for (auto& button : {m_LeftBtn, m_RightBtn}) Listener::Get(button.get())->SetEnabled(false);
 }
 
@@ -242,7 +242,7 @@ void TaiguDanceController::OnShowTimeFinish() {
   m_Game->CallLater("DanceFinish", 3);
 }
 
-// Hands
+// Buttons
 
 void TaiguDanceController::OnPressKey(Node* go, bool b) {
   SCRIPTED(TaiguDanceController, OnPressKey, go, b);

@@ -28,7 +28,7 @@ class TaiguDanceController : public DanceController {
   Ref<ClipPlayer> m_MadlyHitAnim;
   Ref<EffectTarget> m_MadlyHitEffect;
   int m_PressTag = 0;                                // the hands that are down
-  std::vector<float> rateLine{3, 2.5f, 2, 1.5f, 1};  // by grade; the base's, which is wider, finds notes
+  std::vector<float> rateLine{3, 2.5f, 2, 1.5f, 1};  // by Rate; the base's wider windows find notes
   bool m_InMadly = false;                            // true during a roll
   int m_ComboMadly = 0;
   float m_MadlyHitProgress = 0, m_IncreaseProgress = 0, m_LastMadlyHitTime = 0;

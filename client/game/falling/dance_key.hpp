@@ -11,7 +11,7 @@ namespace OverPanel {
 Camera* Camera2D();
 Vector2 ScreenPointOf(const Node* onPanel);
 Vector3 Place(const Node* onPanel);  // the node's place in the flat world
-EffectTarget* AddEffect(int id);     // hidden
+EffectTarget* AddEffect(int id);     // adds a hidden effect
 }  // namespace OverPanel
 
 // One of the keys that the notes fall onto: its pressed look and its effects. Its collider takes the finger.
@@ -34,7 +34,7 @@ class DanceKey : public LuaBehaviour {
   void MoveOutKey();
   void OnHidePressSprites();
 
-  void HitEffet();  // nothing while all are in use
+  void HitEffet();  // does nothing while all effects are in use
   void HitEnd();
   void BoomEffet();
   void PressEffectStart();

@@ -71,7 +71,7 @@ bool VosDanceController::CheckKeyRate(int key) {
   SetCurrentLongNote(head);
   StartHold(*head);
   if (!IsSlideStep(head))
-    UpdateScore(GetScore(std::abs(LinesAhead(head->startLine))));  // slides count at the arrow
+    UpdateScore(GetScore(std::abs(LinesAhead(head->startLine))));  // slides are judged at the arrow
   return true;
 }
 

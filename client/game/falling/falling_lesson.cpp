@@ -34,7 +34,7 @@ void VosDanceController::ResumeLesson() {
 }
 
 void VosDanceController::TeachTap(ShortNote& note) {
-  ShowTap(note);  // the finger needs its object
+  ShowTap(note);  // creates the object that the finger points at
   if (m_isPause) StartRoutine("UpdateGuildFingerShort", &note);
   if (shortcount++ == 0) ShowGuide(Vos_Guide_Short);
 }
@@ -79,7 +79,7 @@ void VosDanceController::HideFinger() {
 
 void VosDanceController::ShowFinger(bool down) { GuideFinger::Pose(*m_Finger, down); }
 
-// Beside `part`, on the note's side.
+// Returns the finger's place: beside `part`, on the note's side.
 Vector3 VosDanceController::FingerPlace(Node* part, DanceKeyIndex key) const {
   return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) +
          GuideFinger::OffsetFromTarget(IsLeft(key));

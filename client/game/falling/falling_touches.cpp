@@ -36,7 +36,7 @@ void VosDanceController::CheckInput() {
   SCRIPTED(VosDanceController, CheckInput);
   if (m_IsReplay) return;
   for (Touch touch : Input::Touches()) {
-    if (touch.phase == Cancelled) touch.phase = Ended;  // the key would stay down
+    if (touch.phase == Cancelled) touch.phase = Ended;  // else the key would stay down
     // A flick may arrive at its arrow and lift within one frame.
     if (auto moved = touch.phase == Ended ? LastMoveTime(touch.finger) : std::nullopt)
       Handle({.finger = touch.finger, .phase = Moved, .position = touch.position, .time = *moved});

@@ -19,5 +19,5 @@ class StageLift : public Component {
 
   Ref<Camera> camera;
   float share = 0;             // progress of the move, 0 to 1
-  float own = 0, widened = 0;  // the camera's field of view
+  float own = 0, widened = 0;  // the camera's own field of view, and the widened one
 };

@@ -28,7 +28,7 @@ class VosDanceController : public DanceController {
   Ref<Camera> m_EffectCamera;
   std::vector<Ref<EffectTarget>> m_PressEffecs;      // idle rings
   std::map<int, Ref<EffectTarget>> m_ShowingEffect;  // rings at fingers that hit nothing
-  float m_RecordKeyTime = 0;                         // since the last sample
+  float m_RecordKeyTime = 0;                         // seconds since the last recorded sample
   Ref<Node> m_RecordPosObj;                          // converts screen to panel points and back
   std::vector<std::shared_ptr<Qm::DanceTouchRecord>> m_ReplayKeys;  // one for each finger that is down
   Pool m_NoteObjectsLeft, m_NoteObjectsRight, m_LongStartObjectsLeft, m_LongStartObjectsRight, m_BoomObjects;
@@ -50,14 +50,14 @@ class VosDanceController : public DanceController {
   Node* CreateLongLine(Vector3 p1, Vector3 p2);
   void UpdateShortNotes(const ShortNotes& notes) override;
   void UpdateLongNotes(const LongNotes& notes, int key) override;
-  void UpdateLongNote(LongNote* note);  // later segments first
+  void UpdateLongNote(LongNote* note);  // updates later segments first
   void OnLateUpdate() override;
   void UpdateScoreComboUI(DanceScore score) override;
   bool CheckAllCombo() override;
 
   // Fingers, live and recorded: falling_touches.cpp
   void CheckInput() override;
-  Maybe<DanceKey> GetTargerKey(Vector3 pos);  // under a screen point; may be none
+  Maybe<DanceKey> GetTargerKey(Vector3 pos);  // the key under a screen point, or none
   void RecordKey(int touchId, int state, Vector2 pos);
   void Replay(std::shared_ptr<DanceRecorder> recorder) override;
   void UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecords> record);
@@ -73,7 +73,7 @@ class VosDanceController : public DanceController {
   bool CheckKeyMoveIn(int keyId);
   void CheckKeyMoveOut(int keyId);
   void LongNotesMissed(LongNote* note, int keyId) override;
-  Maybe<DanceKey> GetKey(int keyIndex);  // may be none
+  Maybe<DanceKey> GetKey(int keyIndex);  // none for a lane without a key
   bool GetKeyPressed(int keyId) override;
   void ShowHitEffect(int key) override;
   void ShowBoomEffect(int key) override;

@@ -98,7 +98,7 @@ void GameRecordManager::ReplayGame(std::string fileName) {
       room->Songs.push_back(static_cast<SingGameRecorder&>(*recorder).ktvGameRecord->songId);
       room->CheckDownloadSong();
       auto& stages = *DataManager::Instance()._sceneDatas;
-      const int stage = info.roominfo->stageid;  // may have been removed since
+      const int stage = info.roominfo->stageid;  // the stage may have been removed since
       SceneManager::Instance().ChangeScene(
           stages.GetUnit(stages.ContainsKey(stage) ? stage : Helper::GetGlobalConfig("KARAOKE_STAGE"))->model,
           {this, &GameRecordManager::EnterRoomSceneFinish}, kKaraokePicture);

@@ -375,7 +375,7 @@ void DanceController::UpdateScoreComboUI(DanceScore score) {
       PlayClip(m_Combo->node, "ScoreBeat");
     }
   }
-  constexpr float kSlowClip = 16;  // frames a second; not restarted if playing
+  constexpr float kSlowClip = 16;  // frames a second; slower clips are not restarted while playing
   for (std::size_t grade = 0; grade < m_Scores.size(); ++grade) {
     Node* word = m_Scores[grade].get();
     if (!word) continue;

@@ -26,7 +26,7 @@ class DanceController : public LuaBehaviour {
   float m_SpeedRate = 1;
   unsigned m_Bpm = 0;
   float m_LinePerSecond = 0, m_JudgeLine = 0;
-  BpmNotes m_AllBmpNotes;  // upcoming
+  BpmNotes m_AllBmpNotes;  // upcoming tempo changes
   BreakNotes m_Breaks;
   std::map<int, ShortNotes> m_AllShortNotes;  // by key
   std::map<int, LongNotes> m_AllLongNotes;
@@ -127,13 +127,13 @@ class DanceController : public LuaBehaviour {
   void OnDestroy() override;
 
  protected:
-  static constexpr int kOnlyKey = static_cast<int>(DanceKeyIndex::DKI_Left1);  // drum and bubble charts
+  static constexpr int kOnlyKey = static_cast<int>(DanceKeyIndex::DKI_Left1);  // in drum and bubble charts
   bool IsLesson() const { return m_isGuide && !m_isNewBee; }  // shows pages, and stops at the notes
   Held<DanceRecorder> Recording() const;                      // none in a test or a playback
   void ShowGuide(int index) const;                            // does nothing if the lesson's window is closed
   void HideGuide() const;
-  void ReportCombo() const;                                 // shown over the player, and sent to the room
-  void ReportShowTime(int index, bool isok, bool isfinal);  // not in a playback; in a test only shown
+  void ReportCombo() const;                                 // shows the combo over the player; also sends it
+  void ReportShowTime(int index, bool isok, bool isfinal);  // no effect in playbacks; in tests only shows it
   static DanceScore Grade(float lines, const std::vector<float>& windows);
   static void PlayClip(Node* object, const std::string& clip);  // does nothing without clips
 

@@ -49,7 +49,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   std::vector<Ref<Node>> m_Scores;  // the words, by DanceScore
   Ref<Label> m_Combo, m_labWatchCount, m_ScoreCoupleRed, m_ScoreCoupleBlue, m_FinishCountDownLable;
   Ref<Toggle> m_HideScene, m_FixCamera;
-  Ref<Grid> m_ArrowGrid;  // the pads of a live match
+  Ref<Grid> m_ArrowGrid;  // buttons of a live match
   std::vector<Ref<TweenPosition>> _tweenPosArr;
   Ref<TweenAlpha> m_ShowTime;  // the banner
   Ref<EffectTarget> m_AllComboEffect, m_TeamScoreBarEffect;
@@ -102,12 +102,12 @@ class DanceGame : public LuaBehaviour, public Ears {
   std::map<int, std::map<Qm::TEAMIDX, bool>> teamJudgedOk;
   int m_CurrentCouplePart = 1, m_CurrentCoupleStep = 0;
 
-  // For scripts
+  // Unused; kept for scripts
   int m_TotalScore = 0, m_ReadyPlayer = 0, m_FirstPlayer = 0;
   float m_LastChangePosTime = 0;
   Vector3 mFistPos{0};
 
-  // In Lua
+  // Implemented in Lua
   void Awake();       // sets up the match
   Routine Prepare();  // the longer set-up, over some frames
   void GameStart();
@@ -124,12 +124,12 @@ class DanceGame : public LuaBehaviour, public Ears {
   // Overridden by modes
   virtual void SetRecorder();
   virtual void OnAwake();
-  virtual void LoadGameData();  // modes call this one once the song is chosen
+  virtual void LoadGameData();  // overrides call this version once the song is chosen
   virtual void OnGameStart();
   virtual void OnUpdateGame(float tick);
   virtual void OnGetScore(DanceScore score);  // called for each own judgement
   virtual void OnPlayerMissed(int player, bool miss);
-  virtual void GetScore(int id, int score, int rank);  // rank 1 updates the ranking
+  virtual void GetScore(int id, int score, int rank);  // `rank` 1 also updates the ranking
   virtual void OnReplayDance();
   virtual void UpdateScores(std::shared_ptr<Qm::DanceIntIntRecords> record);
   virtual void OnRoleLeaveRoom(Args pars);
@@ -189,7 +189,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   bool IsWatching() const;                          // `m_MyUserSn` has no dancer's slot
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
-  bool HasSong() const;  // song decoded to its end
+  bool HasSong() const;  // true if the song is decoded to its end
   void AnimateAll(const std::string& animation);
 
   struct TestChoice {
@@ -198,7 +198,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   static std::optional<TestChoice> GetTestChoice();  // none outside the note tester
 
   void Wake() override;
-  void Start() override { Run(Prepare(), "Prepare"); }  // now the note controller has woken, too
+  void Start() override { Run(Prepare(), "Prepare"); }  // by now the note controller has woken, too
   void Update() override;
   void OnPause(bool paused) override;
   void OnDestroy() override;
@@ -216,17 +216,16 @@ class DanceGame : public LuaBehaviour, public Ears {
   };
   using Marks = std::vector<Ref<Node>>;
   std::vector<Dancer> TeamDancers() const;
-  Maybe<SceneController> Stage() const;                    // may be none
+  Maybe<SceneController> Stage() const;
   static Maybe<Node> Mark(const Marks& marks, int index);  // none if out of range
   static Vector3 MiddleOf(const Marks& marks, int first);
   static void Walk(Role* role, Node* mark);  // does nothing if either is missing
   static void Turn(Role* role, Vector3 angles);
-  void MoveHearts(const Marks& marks);  // above the two pairs
+  void MoveHearts(const Marks& marks);  // moves them above the two pairs
 
   void SetUpLessonSong(unsigned bpm);  // does nothing for other songs
   void Record(int player, Action action, int value);
-  void BufferScore(
-      DanceScore score);  // for the next second's message; a fresh miss is shown and sent at once
+  void BufferScore(DanceScore score);  // sends scores once a second; a fresh miss is shown and sent at once
   static void PlaySound(unsigned id);
 
  private:
@@ -246,7 +245,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void JoinShowTime(int playerId, bool isok);
   void PlaySoloShowTime(int player, bool isok, float passed);
   int MarkForShowTime(const Dancer& dancer) const;
-  int LadderPlayerId(int side) const;  // id, or 0
+  int LadderPlayerId(int side) const;  // 0 if unknown
   void ConnectControls();
   void StopMatch();
   static void RemoveNotesPanel();

@@ -15,7 +15,7 @@ namespace {
 constexpr float kHead = 0.3f;  // half the width of a head with hair
 constexpr float kTopOfName = 1.32f;
 constexpr float kGap = 8;         // layout units, between words
-constexpr float kFollows = 0.3f;  // seconds, when dancers change places
+constexpr float kFollows = 0.3f;  // seconds in which the view follows dancers who change places
 }  // namespace
 
 void HeldView::OnEnable() {

@@ -33,7 +33,7 @@ class KeyCap : public Component {
 CLASS(KeyCap, Component);
 FIELDS(KeyCap, keys, label);
 
-// On a desktop, keys simulate a finger on its object while that is shown.
+// On a desktop, `keys` simulate a finger on this node while it is shown.
 class KeyFinger : public Component {
  public:
   std::vector<std::string> keys;  // "F", "1", "Space", "Left"
@@ -41,7 +41,7 @@ class KeyFinger : public Component {
   void Wake() override { std::ranges::transform(keys, std::back_inserter(codes), KeyNamed); }
   void Update() override {
     if (InputField::Focused()) return OnDisable();  // comments may be typed during a playback
-    // The window may be resized.
+    // Binds the keys again in each frame, as the window may be resized.
     if (Camera* eye = FindCamera())
       for (Key key : codes) Input::BindKey(key, Vector2(eye->WorldToScreen(node->Position())));
   }

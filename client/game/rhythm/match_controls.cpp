@@ -83,7 +83,7 @@ void DanceGame::OnRoleEnterRoom(Args pars) {
     return;
   }
   ShowWatcherCount(*m_labWatchCount);
-  m_Back->node->SetActive(!Dances() || m_isGuide);  // a lesson would wait for ever
+  m_Back->node->SetActive(!Dances() || m_isGuide);  // for dancers only in lessons, which may wait for ever
   m_ArrowGrid->Reposition();
   _replayBack->node->SetActive(false);
 }
@@ -154,7 +154,7 @@ void DanceGame::RemoveNotesPanel() {
 void DanceGame::StopMatch() {
   SetEnabled(false);
   CancelCalls();
-  UIManager::CloseWindow("DanceGame1v1FightBegin");  // closing it would release the match
+  UIManager::CloseWindow("DanceGame1v1FightBegin");  // else its end would start the match
   if (m_Controller) {
     m_Controller->CancelCalls();
     m_Controller->StopMove();
@@ -165,7 +165,7 @@ void DanceGame::StopMatch() {
   RemoveNotesPanel();
 }
 
-// True if the master dances alone, and so stays.
+// True if the player is the master and dances alone. Otherwise, leaving the round also leaves the room.
 bool DanceGame::MayStayInRoom() const {
   return mRoom->GetDancePlayerNum() == 1 && mRoom->RoomInfo->mastersn == RoleManager::Instance().UID();
 }

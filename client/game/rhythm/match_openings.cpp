@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kWaitingForOthers = 8053;
 constexpr int kSpotlight = 137;
-constexpr float kTeamSeconds = 3;  // spotlight on each team
+constexpr float kTeamSeconds = 3;  // duration of the spotlight on each team
 constexpr unsigned kSilent = 0, kCountSound = 2026, kReadySound = 2027, kReadyOnBeat = 2050, kGoSound = 2052;
 
 void MoveToMark(Role* role, Node* mark) {

@@ -43,7 +43,7 @@ void DanceGameInfoTip::OnOpen(Args pars) {
   stripPlace = _songitem->node->LocalPosition();
   const Ref<Node> board = GetChild("mask");
   board->SetPosition({_songitem->node->Position().x, board->Position().y, board->Position().z});
-  _songitem->node->SetLocalPosition({0, 2048, 0});  // off screen, but still counting
+  _songitem->node->SetLocalPosition({0, 2048, 0});  // moves the strip off screen, where it goes on counting
   setInfo();
   setTime();
 }

@@ -16,7 +16,7 @@ class MatchWindow : public UIWindow {
 // The window of the falling notes.
 class DanceControllerWindow : public MatchWindow {};
 
-// Replaces the song's strip, its parameter, and also shows mode, difficulty and stage.
+// Replaces the song's strip, with which it is opened, and also shows mode, difficulty and stage.
 class DanceGameInfoTip : public UIWindow {
  public:
   Ref<Label> _songname, _songtime, _dancemode, _dancediff, _scenename;

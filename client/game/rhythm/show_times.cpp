@@ -98,7 +98,7 @@ void DanceGame::OnShowTime(int playerId, int index, bool isok, bool isfinal) {
     for (auto [id, gone] : m_RoleOffline) reports->second[id] = false;
   reports->second.try_emplace(playerId, isok);
 
-  // Begins with the dancer's own result; for watchers and in replays, with the first one.
+  // The show time begins with the dancer's own result; for watchers and in replays, with the first result.
   const bool begins = !IsLive() || !Dances() || playerId == RoleManager::Instance().UID();
   if (begins && key > showtimenum)
     BeginShowTime(key);

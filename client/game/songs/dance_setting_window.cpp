@@ -25,7 +25,7 @@ namespace {
 
 // Texts
 constexpr int kBeforeModeNames = 380, kNeedsVipLevel = 417, kNeedsVip = 418, kLockedForNewcomers = 458;
-// Jurisdictions of scenes; lower ones are VIP levels.
+// Special jurisdictions of scenes; 1 to 98 are VIP levels.
 constexpr int kFree = 0, kVipTagOnly = 99, kForCouples = 100, kNotOffered = 200;
 constexpr int kWeddingScene = 101, kGrandWeddingScene = 102;
 constexpr int kCouples = 2, kModesInFamily = 100, kToggles = 3;
@@ -236,7 +236,7 @@ void DanceSettingWindow::OnSelectSong(Value row) {
   Preview();
 }
 
-// Keeps the last mode rolled if none fits.
+// Draws a mode that the song fits; if there is none, keeps the last one drawn.
 void DanceSettingWindow::ChooseRandomModeFor(DanceSongData& song) {
   const bool isNewcomer = RoleManager::Instance().InNewerChannel();
   for (int other : RandomDraws(kModes, kModes)) {

@@ -65,5 +65,5 @@ class DanceSettingWindow : public UIWindow {
   void EndPreview();
 
   int teamMode = 0;
-  std::vector<TopName> overlay;  // parts shown by the window below
+  std::vector<TopName> overlay;  // overlay parts that the window below had shown
 };

@@ -19,7 +19,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// One reward. They are collected in their order.
+// One reward; the rewards can only be collected in order.
 class StarRewardItem : public ChildWindow {
  public:
   explicit StarRewardItem(Node* cell);

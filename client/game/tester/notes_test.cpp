@@ -25,7 +25,7 @@ void NotesTest::Wake() {
     old->Close();
     Destroy(old);
   }
-  // The main scene brings its own camera control and sound.
+  // Adds what the main scene would bring: camera control and sound.
   if (Node* camera = World::FindByTag("MainCamera")) camera->GetOrAdd<CameraControl>();
   DirContainer::Instance().clear();
   DataManager::Instance().Load();

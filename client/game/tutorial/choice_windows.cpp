@@ -14,7 +14,7 @@ using Qm::UIManager;
 
 constexpr int kAboutArrows = 2323, kAboutFallingNotes = 2324, kAboutDrums = 2325, kAboutBubbles = 2326;
 
-// Lists the modes. With any parameter, it leads back to the settings.
+// Lists the modes. Opened with any parameter, it leads back to the settings.
 class DanceMovieSelWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -99,7 +99,7 @@ void DanceMoviePrefixWindow::onCloseClick(Node* go) {
 void DanceMoviePrefixWindow::onOKClick(Node* go) {
   SCRIPTED(DanceMoviePrefixWindow, onOKClick, go);
   auto& movies = DanceMovieMgr::Instance();
-  if (movies.IsPlaying) return;  // a second tap
+  if (movies.IsPlaying) return;  // ignores a second tap
   movies._isqiangzhiyindao = false;
   movies.Play();
 }

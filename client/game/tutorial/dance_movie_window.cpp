@@ -120,7 +120,7 @@ void DanceMovieWindow::MoveTick(float t) {
   }
 }
 
-// The cells
+// Cues
 
 DanceMovieAction* DanceMovieWindow::getfreeActionCell2Work(UIName name) {
   SCRIPTED(DanceMovieWindow, getfreeActionCell2Work, name);

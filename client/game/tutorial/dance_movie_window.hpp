@@ -11,7 +11,7 @@ class DanceMovieWindow : public UIWindow {
   void OnInit() override;
   void OnOpen(Args pars) override;
   bool OnUpdate(float time) override;
-  void AutoHideCollider();               // taps reach the match again after the last cue
+  void AutoHideCollider();               // after the last cue, lets taps reach the match again
   void TimeCorrect();                    // only a hook for Lua
   void checkTool(Node* go, bool press);  // for cue authors: shows the pointer's place; Z saves a screenshot
 

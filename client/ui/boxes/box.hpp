@@ -26,7 +26,7 @@ bool Ask(const Text& title, const Text& question, VoidCallBack yes, const Button
 bool Ask(const Text& title, const Text& question, OnBoolChange answer, const Buttons& buttons = {});
 bool AskWithCountdown(int seconds, const Text& question, OnBoolChange answer);  // answers yes after `seconds`
 
-// Above all other windows.
+// Shown above all other windows.
 void TellOnTop(const Text& text, VoidCallBack then);
 void TellOnTop(const Text& title, const Text& text, VoidCallBack then);
 

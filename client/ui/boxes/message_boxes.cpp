@@ -156,7 +156,7 @@ void MessageBoxWindow2::OnOpen(Args pars) {
   m_CallBack = CallbackOf<MethodCallback1>(ReadTexts(pars, false));
   Root->GetOrAdd<Panel>()->SetDepth(kAboveAll);
   ShowBox(false, {this, &MessageBoxWindow2::OnOKOneClick});
-  // Box::Tell may replace this label.
+  // Resets the label, which Box::Tell may have replaced.
   GetChildComponent<Label>("Mask/Background/OKOne/Label")->SetText(Helper::GetLanguage(kOk));
 }
 

@@ -19,8 +19,8 @@ class BoxWindow : public UIWindow {
   Value ReadTexts(const Args& pars, bool mayAsk = true);  // returns the callback argument, if any
   // Fills the template, and shows OK and Cancel for a question, or one button for a notice.
   void ShowBox(bool asks, Callback<void(Node*)> ok, Callback<void(Node*)> cancel = nullptr);
-  // Optional arguments after the callback: the labels of yes and no. A labelled yes is coral, unless `true`
-  // follows: nothing is lost.
+  // Names the buttons by optional arguments after the callback: the labels of yes and no. A labelled yes is
+  // coral, unless `true` follows: then nothing is lost.
   void NameButtons(const Args& pars);
   void CloseSelf();
 
@@ -73,7 +73,7 @@ class MessageBoxWindowEquipmentWarning : public MessageBoxWindow {
   static std::vector<std::string> unsupportdevices;
 };
 
-// Opened with [cost, name, duration, callback].
+// Asks whether to buy an item for some days. Opened with [cost, name, duration, callback].
 class MessageBoxChatSettingWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

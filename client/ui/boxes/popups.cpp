@@ -55,8 +55,8 @@ void PopupMenuWindow::OnOpen(Args pars) {
   StartUpdate();
 }
 
-// Closes on a tap outside, since one on the overlay's bar misses the menu, and when the screen size changes,
-// which moves the object that the menu belongs to.
+// Closes on a tap outside, since a tap on the overlay's bar misses `Container`, and when the screen size
+// changes, which moves the object that the menu belongs to.
 bool PopupMenuWindow::OnUpdate(float seconds) {
   SCRIPTED(PopupMenuWindow, OnUpdate, seconds);
   if (!IsOpen()) return true;
@@ -69,8 +69,8 @@ bool PopupMenuWindow::OnUpdate(float seconds) {
   return false;
 }
 
-// Below the finger if there is room, else above it within the screen; to its right, or near the right edge to
-// its left.
+// Places the menu below the finger if there is room, else above it within the screen; to its right, or near
+// the right edge to its left.
 void PopupMenuWindow::Place(Vector2 finger) {
   constexpr float kBeside = 10;
   const Vector2 size = _background->LocalSize();
@@ -94,7 +94,7 @@ void Popup::Show(Vector2 location) {
   node->SetLocalPosition({location * unit, 0});
   node->SetActive(true);
   Ref<BoxCollider> box = node->Get<BoxCollider>();
-  const Vector2 screen = InterfaceRoot::Size();  // the touch box covers all of it
+  const Vector2 screen = InterfaceRoot::Size();  // the touch box covers the whole screen
   box->SetSize({screen, 1});
   box->SetCenter({screen * 0.5f - location * unit, 0});
 }

@@ -43,7 +43,7 @@ class AdditiveMediaBag {
     return true;
   }
 
-  void NewPageReach(const std::vector<T>& items, int page) {  // from 1; ignores repeats
+  void NewPageReach(const std::vector<T>& items, int page) {  // `page` counts from 1; ignores repeated pages
     const auto next = awaited ? awaited : std::ssize(pages) + 1;
     if (page < 1 || page > next) return;  // requested before a reset
     if (page == awaited) awaited = 0;

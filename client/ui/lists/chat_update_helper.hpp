@@ -12,7 +12,7 @@ class ChatWindowUpdate {
   virtual void DettachUpdate(MethodCallback2 callback) = 0;
 };
 
-// Update callbacks. They may attach or detach some.
+// Calls callbacks in each frame. These may attach or detach others.
 class UpdateHelp : public Object {
  public:
   void AttachUpdate(MethodCallback2 callback) { changes.push_back({std::move(callback), true}); }

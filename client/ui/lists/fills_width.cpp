@@ -8,7 +8,7 @@ namespace {
 // reading position, also when a phone is unfolded and folded again.
 class FillsWidth : public Component {
  public:
-  Ref<Widget> page;     // none: the parent's
+  Ref<Widget> page;     // by default the parent's widget
   float cellWidth = 0;  // as designed, with the gap; read from the grid if there is one
 
   void Wake() override {
@@ -66,7 +66,7 @@ class FillsWidth : public Component {
     return widget;
   }
 
-  // True when its lines begin at the left.
+  // Returns true if the grid's lines begin at the left.
   bool Widen(Grid& grid, float more) const {
     if (grid.maxPerLine == 1) {
       for (Node* cell : grid.node->Children()) Lengthen(*cell, more);
@@ -85,7 +85,7 @@ class FillsWidth : public Component {
     grid.Reposition();
   }
 
-  // Shelves one below the other, each with a grid of its own.
+  // Widens shelves that lie one below the other, each with a grid of its own.
   void Widen(Table& shelves, float more) const {
     for (Node* shelf : shelves.node->Children()) {
       Lengthen(*shelf, more);
@@ -96,7 +96,7 @@ class FillsWidth : public Component {
 
   // Fits in all cells possible, and widens the gaps.
   void Share(int& cells, float& width, float more) const {
-    constexpr float kCloser = 0.05f;  // share of a cell; not noticeable
+    constexpr float kCloser = 0.05f;  // share of a cell by which cells may move closer unnoticed
     const float line = static_cast<float>(cells - 1) * width + more;
     const int gaps = std::max(1, static_cast<int>(line / cellWidth + kCloser));
     cells = gaps + 1;
@@ -104,7 +104,7 @@ class FillsWidth : public Component {
   }
 
   Ref<UIScrollViewLoop> loop;
-  std::optional<ReadingPlace> place;  // until scrolled
+  std::optional<ReadingPlace> place;  // kept until the player scrolls
   float loopWidth = 0;                // cell width now
   float beside = 0;                   // margin at each side of two columns
 };

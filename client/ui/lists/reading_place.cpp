@@ -56,7 +56,7 @@ void MoveBack(ScrollView& view, Vector2 way) {
 std::function<void(ScrollView&)> BackToRow(const ScrollView& view) {
   constexpr float kAtTheStart = 0.001f;
   if (const Vector2 share = view.GetPosition(); std::max(share.x, share.y) < kAtTheStart)
-    return &ScrollView::ResetPosition;  // shows what is new
+    return &ScrollView::ResetPosition;  // stays at the start, to show new rows
   Rows seen = RowsIn(view);
   const Vector2 size = view.GetPanel()->ViewSize();
   std::erase_if(seen, [&](auto& row) {

@@ -11,7 +11,7 @@ class ReadingPlace {
   bool IsEmpty() const { return !left.rows; }
   bool Return(ScrollView& view);                   // false while there are no rows
   bool IsUnchanged(const ScrollView& view) const;  // true if neither scrolled nor refilled since Return
-  bool HasReturned() const { return shown.rows >= left.rows; }  // to at least as many rows
+  bool HasReturned() const { return shown.rows >= left.rows; }  // true if at least as many rows are back
 
  private:
   struct Look {

@@ -41,7 +41,7 @@ void UIScrollAdjust::OnDragFinished() {
 void UIScrollAdjust::Repos() {
   SCRIPTED(UIScrollAdjust, Repos);
   if (!mScrollView || !mScrollView->GetPanel() || !node->ChildCount()) return;
-  // Where momentum would carry the cells.
+  // The point to which momentum would carry the cells.
   Vector3 swing(mScrollView->CurrentMomentum() * mScrollView->momentumAmount, 0);
   const Vector3 aim = PanelCenter() - SpringDampen(swing, 9, 2) * 0.01f;
   mShowChilds.clear();

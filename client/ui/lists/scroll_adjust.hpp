@@ -30,8 +30,8 @@ class UIScrollAdjust : public LuaBehaviour {
   int mShowNum = 1, mShowIndex = 0;  // cells per view; index of the first in view
 };
 
-// Also steps on by itself after five seconds without a touch, turns back at the ends, and reports the current
-// cell.
+// Steps on by itself as well, after five seconds without a touch; turns back at the ends, and reports the
+// current cell.
 class UIScrollAdjustAuto : public UIScrollAdjust {
  protected:
   void OnDragFinished() override;

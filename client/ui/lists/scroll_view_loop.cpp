@@ -45,7 +45,7 @@ bool UIScrollViewLoop::Refill(Args datas, const Number& numberOf) {
   const auto& top = itemsList.front();
   const int first = top->dataIndex, last = itemsList.back()->dataIndex;
   if (!most || last - first >= count) return false;
-  if (!first && top->widget && top->widget->IsVisible()) moved = 0;  // the top shows new items
+  if (!first && top->widget && top->widget->IsVisible()) moved = 0;  // stays at the top, to show new items
   moved = std::clamp(moved, -first, count - 1 - last);
   datasList = datas;
   for (auto& item : itemsList) {
@@ -176,7 +176,7 @@ void UIScrollViewLoop::Fill(const Item& item, int index) {
   item->itemObj->SetLocalPosition(Vector3(0));
 }
 
-// direction: 1 before the neighbour, -1 after it.
+// `direction`: 1 before the neighbour, -1 after it.
 void UIScrollViewLoop::PlaceBeside(const Item& item, const Item& neighbour, float direction) {
   const auto size = item->widget->LocalSize(), other = neighbour->widget->LocalSize();
   if (maxPerLine > 1) {
@@ -188,7 +188,7 @@ void UIScrollViewLoop::PlaceBeside(const Item& item, const Item& neighbour, floa
     item->itemObj->SetLocalPosition(neighbour->itemObj->LocalPosition() +
                                     (across ? Vector3(-way.x, 0, 0) : Vector3(0, way.y, 0)) * direction);
   }
-  // Its visibility counts in the next frame.
+  // Makes the item's visibility known for the next frame.
   item->widget->AttachToPanel();
   item->widget->Invalidate(true);
   scrollView->InvalidateBounds();

@@ -4,7 +4,7 @@
 #include "client/core/prefab_manager.hpp"
 #include "engine/widgets/list_rows.hpp"
 
-void ArrangeRows(Maybe<Node> layout);  // with the grid or table of `layout`, if any
+void ArrangeRows(Maybe<Node> layout);  // arranges the children by the grid or table of `layout`, if any
 
 template <class Row>
 Row WrapRow(Node* copy) {
@@ -59,8 +59,8 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
   ArrangeRows(layout ? Maybe(layout) : original->Parent());
 }
 
-// The same for a number of cells: copies of the first child of a grid or table. setData may be called while
-// it fills. Also used by scripts.
+// Like FillRows, for a given number of cells: copies of the first child of a grid or table. setData may be
+// called while it fills. Also used by scripts.
 class TableUISet : public Object {
  public:
   using SetCell = Callback<void(int, Node*)>;

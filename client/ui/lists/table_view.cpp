@@ -91,7 +91,7 @@ void ScrollList::KnowEntriesBy(Number number, int inRow) {
 
 int ScrollList::Top(int row) {
   if (!getCellHeight) return cellheight * row;
-  if (tops.empty()) {  // each row is asked once
+  if (tops.empty()) {  // asks for each row's height once
     tops.reserve(static_cast<std::size_t>(totalcellnum) + 1);
     tops.push_back(0);
     for (int i = 0; i < totalcellnum; ++i) tops.push_back(tops.back() + getCellHeight(i));
@@ -281,7 +281,7 @@ std::optional<float> ScrollList::MovementSince(const Progress& place) {
 void ScrollList::SetProgress(Progress progress) {
   SCRIPTED(ScrollList, SetProgress, progress);
   scrollview->MoveBy({0, panel->ClipOffset().y - progress.paneloffset.y});
-  const bool isAtTop = ScrolledDistance() <= 0;  // show what is new
+  const bool isAtTop = ScrolledDistance() <= 0;  // stays at the top, to show new rows
   const auto moved = isAtTop ? std::nullopt : MovementSince(progress);
   scrollview->MoveBy({0, moved.value_or(0)});
   CheckAllChatState();
@@ -329,7 +329,7 @@ void ScrollList::UpdateScrollBar() {
   const float range = whole - view;
   progressBar->SetValue(range > 0 ? scrolled / range : 0);
   if (auto* scrollBar = dynamic_cast<ScrollBar*>(progressBar.get())) {
-    // It shrinks while the list is pulled beyond an end.
+    // The bar shrinks while the list is pulled beyond an end.
     const float beyond = range <= 0     ? std::abs(scrolled) / whole
                          : scrolled < 0 ? -scrolled / view
                                         : std::max(scrolled - range, 0.0f) / view;

@@ -47,7 +47,7 @@ class ScrollList : public Object {
   // `row` is the original, a child of the board inside the scroll view. `host`, a ChatWindowUpdate, updates
   // the list while it moves; by default the view's own.
   void InitOn(Node* row, Object* host = nullptr);
-  // As above, by parts. Without a host, rows change only with the data.
+  // InitOn with each part given. Without a host, rows change only with the data.
   void Init(ScrollView* scrollview, Widget* board, Widget* element, Object* host = nullptr);
   static Maybe<ScrollList> Of(const ScrollView& view);  // the list on `view`
   ~ScrollList() override { Destroy(); }
@@ -79,9 +79,9 @@ class ScrollList : public Object {
   void Take(int rows, Args params);
   std::vector<std::int64_t> EntriesIn(int row) const;
   Cells::iterator UnmovedCell(int row);
-  int Top(int row);  // the height of the rows before it
+  int Top(int row);  // the height of all rows before `row`
   int Height() { return Top(totalcellnum); }
-  int RowAt(float height);  // the last row that begins at or above it
+  int RowAt(float height);  // the last row that begins at or above `height`
   void Recycle();
   void Show(int row);
   void CheckAllChatState(Value = {});

@@ -6,7 +6,7 @@
 
 namespace {
 
-// On the shade behind a dialog, or on a board that has none.
+// On the shade behind a dialog, or on a board without a shade.
 class DialogShade : public Component {
  public:
   static inline std::set<int> shown, beforeNews;

@@ -16,7 +16,7 @@ class DynamicActivityMgr : public Singleton<DynamicActivityMgr>, public Ears {
   int GetUnRedMsgNum(Qm::MessageType type);
   int GetUnRedMsgNum(std::vector<Qm::MessageType> types);
   News GetMsg(std::vector<Qm::MessageType> types);
-  bool CheckMessageType(News list);  // for scripts
+  bool CheckMessageType(News list);  // a hook for scripts
   void SendLocalMsg();
   void AppReset(Args);
 

@@ -15,7 +15,7 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   bool IsRedDot(Qm::REDPOINT type);
   bool HasTaskReward();  // of daily, online or growth tasks
   void HideRedDot(Qm::REDPOINT type);
-  // True if the dot came with the current answer; without a number, within a second.
+  // True if the dot came with the current answer; without request numbers, within the last second.
   bool IsFromLatestAnswer(Qm::REDPOINT type) const;
 
  private:

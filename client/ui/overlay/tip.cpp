@@ -24,7 +24,7 @@ void Tip::ShowTipMessage(std::string message, float duration, MethodCallback1 fu
   ShowNext();
 }
 
-// A repeated text only restarts the shown tip's time: a second tip would push the first through itself.
+// A repeated text only restarts the shown tip's time, since a second tip would only push out the same text.
 bool Tip::Repeats(const std::string& text) {
   if (!messages.empty()) return messages.back().text == text;
   if (!newest || !newest->mayStay || newest->text != text) return false;
@@ -66,7 +66,7 @@ struct Span {
 
 // Returns the free part of `row` beside the title of the node's window.
 Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
-  constexpr float kCorner = 0.7f;  // dialogs close at the right
+  constexpr float kCorner = 0.7f;  // prefers the left, as dialogs have their close button at the right
   while (inWindow->Parent() && !inWindow->Parent()->Get<InterfaceCamera>()) inWindow = inWindow->Parent();
   const float upperRow = InterfaceRoot::Size().y / 2 - kUpperRow;
   for (auto* title : inWindow->AllInChildren<Label>()) {
@@ -114,9 +114,9 @@ Routine Tip::ShowWhenFree() {
   label->Run(Push(cell));
 }
 
-// Over a scene, below the upper row. Over a window, in that row, beside its title and the currencies, since
-// tips are mostly about the window's first line. There the text may wrap once. Next to a long title the tip
-// covers the currencies.
+// Places the tip: over a scene, below the upper row; over a window, in that row, beside its title and the
+// currencies, since tips are mostly about the window's first line. There the text may wrap once. Next to a
+// long title the tip covers the currencies.
 void Tip::PlaceTip(Label& label, Sprite& plate) {
   constexpr float kRises = 64, kCurrencies = 508;
   constexpr float kUneven = 1.2f;  // two lines are seldom equally long

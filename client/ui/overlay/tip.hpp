@@ -10,7 +10,7 @@
 class Tip : public LuaBehaviour {
  public:
   void ShowTipMessage(std::string message, float duration, MethodCallback1 function);
-  void HideTip();  // all tips, also queued ones
+  void HideTip();  // hides all tips, also queued ones
 
   // The template: states "topui1" (it comes) and "topui2" (it goes), and children "Label" and "Rest", which
   // is active while it rests.
@@ -22,7 +22,7 @@ class Tip : public LuaBehaviour {
     std::string text;
     float time;
     MethodCallback1 callback;
-    std::int64_t requestedIn;  // frame of the request; shown later
+    std::int64_t requestedIn;  // frame of the request; the tip waits for a later one
   };
   struct Cell {
     Ref<Node> root;
@@ -41,7 +41,7 @@ class Tip : public LuaBehaviour {
   void ShowNext();
   Routine ShowWhenFree();  // once windows below have closed
   CellPtr Create(const std::string& text);
-  Ref<Node> Below() const;  // what a tip over the scene would cover
+  Ref<Node> Below() const;  // the widget that a tip over the scene would cover
   void PlaceTip(Label& label, Sprite& plate);
   Routine Live(CellPtr cell);
   Routine Push(CellPtr cell);

@@ -29,7 +29,7 @@ void TopTouchEffect::Update() {
   if (Input::KeyDown(Key::Equals)) CallLater("onAppResetTest", 0.1);
   if (!intouch && !Input::TouchCount()) return;
   if (Upstairs::IsGaming()) {
-    if (intouch) OnPress(false, finger);  // the dialog opened during the touch
+    if (intouch) OnPress(false, finger);  // the match began during the touch
     return;
   }
   if (!Input::TouchCount()) return OnPress(false, finger);

@@ -37,7 +37,7 @@ class TrottingHorseLamp : public LuaBehaviour {
   float headmovetime = 1.2f, trowaitmovetime = 1.2f;
   int TIMES = 3, PIXEL_PS = 100;
   float INSIDE_STAY_TIME = 3, OUTSIDE_STAY_TIME = 3;
-  TopName uiName = TopName::HorseLamp;  // from here on for scripts
+  TopName uiName = TopName::HorseLamp;  // this and the members below are for scripts
   std::vector<Ref<Sprite>> mVipSprs;
   Vector3 mLeft{-1, -3, 0}, mRight{1, -3, 0};
   std::string mCurrentContent;

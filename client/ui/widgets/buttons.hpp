@@ -41,7 +41,7 @@ class SliderButton : public LuaBehaviour {
   Ref<Label> left, right;
   int shortBar = 27, longBar = 236;
   bool started = false, sliding = false, quiet = false;
-  double begun = 0;  // game time
+  double begun = 0;  // game time when the slide began
   float progress = 1;
   OnBoolChange clicked;
 };

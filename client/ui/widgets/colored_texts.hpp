@@ -10,7 +10,7 @@ class MultiColorLabelTool : public Object {
   explicit MultiColorLabelTool(Label* label = nullptr, bool recreate = false)
       : label(label), recreate(recreate) {}
   void Begin();
-  void addStr(std::string text, std::string color);  // "ffae00"
+  void addStr(std::string text, std::string color);  // `color`: "ffae00"
   void End();
   std::string getshortcmd();
   std::vector<std::string> getcmd();

@@ -19,7 +19,7 @@ class UITextureAlpha : public LuaBehaviour {
 class ImageAnimation : public LuaBehaviour {
  public:
   static void rebuild(Image* image, std::string namefix, std::string alphafix, float delay);
-  static void Stop(Image* image);  // at the first picture
+  static void Stop(Image* image);  // stops at the first picture
   void play() { playing = true; }
   void pause() { playing = false; }
   void reset();
@@ -37,7 +37,7 @@ class ImageAnimation : public LuaBehaviour {
   bool playing = false, ignoreNext = false;
 };
 
-// The same with textures that the template lists. Pauses while hidden.
+// Plays textures that the template lists. Pauses while hidden.
 class TextureFrames : public LuaBehaviour {
  public:
   void Start() override;
@@ -67,7 +67,7 @@ class UITextureAnimation : public TextureFrames {
   float SecondsOf(std::size_t) const override { return 1 / frameRate; }
 };
 
-// With a time for each picture.
+// A UITextureAnimation with a time for each picture.
 class UITextureAnimation2 : public UITextureAnimation {
  public:
   std::vector<float> showTimes;
@@ -78,7 +78,7 @@ class UITextureAnimation2 : public UITextureAnimation {
   float FirstDelay() const override { return firstDelay; }
 };
 
-// For 3D objects.
+// Plays textures on a 3D object.
 class TextureAnimation : public TextureFrames {
  public:
   std::vector<std::shared_ptr<Texture>> texures;

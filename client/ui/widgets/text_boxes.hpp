@@ -13,7 +13,7 @@ class TextBoxIgnoreReturn : public LuaBehaviour {
   Ref<InputField> input;
 };
 
-// On a clipping panel: slides a label that is too long for it to and fro, with a rest at each end.
+// On a clipping panel: slides a too long label to and fro, with a rest at each end.
 class RollLabel : public LuaBehaviour {
  public:
   void Wake() override;

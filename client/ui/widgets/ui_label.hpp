@@ -22,7 +22,7 @@ class UILabel : public Label {
   int mLanguageId = 0;
   std::string mLanguageKey;
   OnStringChange mOnTextChanged;
-  bool mHasSetText = false;  // then OnInit keeps the text
+  bool mHasSetText = false;  // if true, OnInit keeps the text
 };
 
 // Which of the game's fonts a language uses.

@@ -33,7 +33,7 @@ class UIProgressBarEx : public LuaBehaviour {
 // Rebuilds a panel in each frame while an animation changes its clip.
 class PanelRangeAnim : public LuaBehaviour {
  public:
-  Ref<Panel> _panel;  // none: the one on the object
+  Ref<Panel> _panel;  // by default the panel on the object
   bool _forceupdate = false;
   void Start() override;
   void Update() override;

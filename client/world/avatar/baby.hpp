@@ -10,8 +10,8 @@ class BabyNameBoard;
 class Bones;
 class Role;
 
-// A baby's model. Runs after its owner, under the same parent; without one it wanders about, and in windows
-// it stands still. Scripts dress it.
+// A baby's model. Follows its owner, under the same parent node; without an owner it wanders about, and in
+// windows it stands still. Scripts dress it.
 class Baby : public Companion {
  public:
   static constexpr float kScale = 2.5f;  // scales lengths, which were tuned for smaller models
@@ -87,7 +87,7 @@ class Baby : public Companion {
   Vector3 PlaceBesideOwner() const;
   void JumpToOwner();
   void FollowOwner();
-  bool Begin(bool run);  // a run or a rest; false if a script has set `idletime`
+  bool Begin(bool run);  // starts a run or a rest; false if a script has set `idletime`
   void Wander();
   void MoveAlong(Vector3 way, float distance);
   void Play(const std::string& state);

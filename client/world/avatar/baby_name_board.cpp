@@ -65,7 +65,7 @@ void BabyNameBoard::UpdateDepth() {
   panel->SetDepth(-ClampToInt(distance * kDepthOfUnit));  // nearer boards on top
 }
 
-// Ranks after its owner.
+// Ranks after the owner's board.
 float BabyNameBoard::PlacementRank(Vector3 player) {
   constexpr float kAfterOwner = 0.5f;
   auto owner = mData && mData->m_Owner ? mData->m_Owner->NameBoard() : nullptr;

@@ -15,7 +15,7 @@ std::string DanceAnimator::Own(std::string_view clip) const {
 
 void DanceAnimator::Fade(const std::string& clip, float speed, float start) {
   animator->speed = speed;
-  const float now = start - Time::Frame();  // the animator adds this frame
+  const float now = start - Time::Frame();  // the animator adds this frame's time
   animator->CrossFade(clip, kFade, now * speed);
 }
 
@@ -164,7 +164,7 @@ void DanceAnimator::StopTeamOpen() {
 // Showtimes
 
 namespace {
-// Latecomers enter mid-clip, but from its start if a third has passed.
+// Players who join late see the clip from `start`, or from its beginning if a third has passed.
 float StartOf(float length, float start) { return length / 3 < start ? 0 : start; }
 }  // namespace
 

@@ -5,7 +5,7 @@
 #include "engine/animation/animator.hpp"
 
 // Plays the choreography of a song on an avatar, by its own clock, and the special clips of a match: misses,
-// cheers, openings, couple dances and showtimes. During these the choreography keeps time unseen, and resumes
+// cheers, openings, couple dances and showtimes. Meanwhile the choreography runs on unseen, and then resumes
 // at the position of the music.
 class DanceAnimator : public LuaBehaviour {
  public:

@@ -102,11 +102,11 @@ void FittingRoom::TakeOff(Thing item) {
   const bool hidesOutfit = (place == kCoat || place == kPant) && source[kOutfit] != 0;
   if (back == item->ID && !hidesOutfit) return;
   if (place == kOutfit && back == 0) {
-    role->ChangePart(RolePart::One, 0);  // even if only default clothes remain
+    role->ChangePart(RolePart::One, 0);  // removes the outfit, even if only default clothes remain
     if (source[kPant] != 0) role->ChangePart(RolePart::Pant, source[kPant]);
     role->ChangePart(RolePart::Coat, source[kCoat]);
   } else if (hidesOutfit || ((place == kCoat || place == kPant) && back == 0)) {
-    role->ChangePart(item->Site, 0);  // even if no outfit replaces it
+    role->ChangePart(item->Site, 0);  // removes the item, even if no outfit replaces it
     role->ChangePart(RolePart::One, source[kOutfit]);
   } else {
     role->ChangePart(item->Site, back);

@@ -12,7 +12,7 @@ FIELDS(NameBoardController, Instance, keptClear, strangersWithin, mostStrangers)
 CLASS(NameBoradController2, LuaBehaviour);
 FIELDS(NameBoradController2, Instance);
 
-// Arranged once all avatars have moved, before interface layout.
+// Arranges the boards once all avatars have moved, before interface layout.
 NameBoards::NameBoards(int layer) : layer(layer) {
   static const bool joined = (World::On(World::Phase::Late, "words over the scene", ArrangeAll), true);
   static_cast<void>(joined);
@@ -21,7 +21,7 @@ void NameBoards::ArrangeAll() {
   if (auto& names = NameBoardController::Instance; names && names->IsActive())
     names->Arrange(WordCover::Shown());
   if (auto& names = NameBoradController2::Instance; names && names->IsActive())
-    names->Arrange({});  // previews are above the windows
+    names->Arrange({});  // nothing covers the previews, which are above the windows
 }
 
 Vector3 NameBoards::PlaceOver(const Node& bone, const Camera* scene, const Camera* board) {
@@ -37,7 +37,7 @@ void NameBoards::ShowAll(bool on) {
     if (board) board->node->SetActive(on);
 }
 
-// True for spectators, who must not pass for dancers.
+// True for spectators: with a moved name they would look like dancers.
 static bool IsSpectator(const UserNameBoard& board) {
   const auto owner = board.Owner();
   const auto& room = Room::Replay ? Room::Replay : Room::CurrentRoom();
@@ -59,7 +59,7 @@ void NameBoards::MoveNameOff(UserNameBoard& board, const Rect& clear) const {
   board.SetNameOffset(way);
 }
 
-// Bans the next name from all chat lines but its owner's: beside one it would pass for the speaker.
+// Keeps the next name away from all chat lines but its owner's, so that it is not taken for the speaker's.
 void NameBoards::BanPlacesNearChat(const std::vector<WordCover*>& covers, const Role* owner) {
   constexpr float kBeside = 12, kAboveOrBelow = 28;
   places.banned.clear();

@@ -8,8 +8,8 @@ class Baby;
 class BabyNameBoard;
 
 // Creates and finds the name boards of avatars and companions: one instance for the scene, one for the
-// preview windows. Arranges all words over the scene without overlaps: the players who matter most choose
-// first, the others move aside before they vanish.
+// preview windows. Arranges all names and signs over the scene without overlaps: the most important ones are
+// placed first, the others move aside, or vanish if there is no room.
 class NameBoards : public LuaBehaviour {
  public:
   // The bone's place in the boards' space; off screen if `bone` is behind the scene's camera.
@@ -31,10 +31,10 @@ class NameBoards : public LuaBehaviour {
   void Forget(int object) { boards.erase(object); }
   void ShowAll(bool on);
 
-  Ref<Widget> keptClear;  // boards avoid it: to its right, or below it if it is on the right
+  Ref<Widget> keptClear;  // boards move to its right, or below it if it is on the right
   std::vector<Ref<FloatingWords>> signs;
-  // Only the nearest strangers show names: `mostStrangers` within `strangersWithin` of the player. Others do
-  // after a tap.
+  // Only the nearest strangers show names: `mostStrangers` within `strangersWithin` of the player. Others
+  // show theirs after a tap.
   float strangersWithin = kEverywhere;
   int mostStrangers = INT_MAX;
 

@@ -86,7 +86,7 @@ void Pet::CheckTargetPos() {
 void Pet::Update() {
   if (!m_Owner) return;
   const Node& owner = *m_Owner->node;
-  if (node->layer != owner.layer) node->SetLayerOfTree(owner.layer);  // hidden, or in a preview
+  if (node->layer != owner.layer) node->SetLayerOfTree(owner.layer);  // the owner is hidden, or in a preview
   if (node->Parent() != owner.Parent()) return JumpToOwner();
   if (!m_IsRun) return;
   m_TargetPos = PlaceBesideOwner();

@@ -8,8 +8,8 @@ namespace Qm {
 struct PetInfo;
 }
 
-// A pet's model. Runs after its owner, under the same parent; without one it idles, and plays clips for
-// windows.
+// A pet's model. Follows its owner, under the same parent node; without an owner it idles, and plays clips
+// for windows.
 class Pet : public Companion {
  public:
   Ref<Role> m_Owner;

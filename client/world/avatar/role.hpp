@@ -27,9 +27,9 @@ class Role : public LuaBehaviour, public Ears {
   // The body and its parts
   Ref<SkinnedMesh> mFace;  // shows expressions and mouths
   ::Gender mGender = ::Gender::None;
-  int mColor = 0, mSpecifyColor = -1;  // skin
+  int mColor = 0, mSpecifyColor = -1;  // skin colour; `mSpecifyColor` is unused
   Held<RoleData> mRoleData;
-  float mShoesHeight = 0;               // lift of the body by shoes
+  float mShoesHeight = 0;               // height that the shoes add
   Held<Qm::PacketSlotUserInfo> player;  // in a room or a house
 
   void Initialize();
@@ -42,7 +42,7 @@ class Role : public LuaBehaviour, public Ears {
 
   void AddPart(std::string name, Node* go);
   void RemovePart(std::string name);
-  void RemovePart(RolePart part);  // also from the record
+  void RemovePart(RolePart part);  // also removes it from `mRoleData`
   void RemovePart(IndependentPart site);
   void RemoveToMuchPart(IndependentPart site);           // keeps the first
   void ModifyBones(std::string name, Node* part);        // binds its meshes to the body's bones
@@ -127,7 +127,7 @@ class Role : public LuaBehaviour, public Ears {
   void EndMoving();
   Vector2 Location();  // ground position of the player's own avatar
   static constexpr float radius = 0.1f;
-  bool Hurries() const;  // rides or flies, not seated
+  bool Hurries() const;  // true if riding or flying, and not seated
 
   void PlayAnimation(std::string animation, float crossFadeTime, float starttime, float speed,
                      bool dontUpdate);
@@ -160,7 +160,7 @@ class Role : public LuaBehaviour, public Ears {
   void ShowOnFace(std::shared_ptr<Texture> texture);
   Routine BeginExpression();
   Routine LoopExpression();
-  Maybe<Node> AddEffect(std::string_view name);  // under the site "Effect"
+  Maybe<Node> AddEffect(std::string_view name);  // adds it under the site "Effect"
   void SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip);
   void HideExtrasAndStop();  // hides wings, pet, ride; stops
   void TurnBody();

@@ -14,7 +14,7 @@ MAY_BE_NONE(RoleController, targetObj);
 MAY_BE_NONE(RoleController, SetAnimatorController, value);
 
 namespace {
-constexpr float kHurry = 2;  // factor: riding, flying
+constexpr float kHurry = 2;  // speed factor when riding or flying
 int SignOf(float v) { return (v > 0) - (v < 0); }
 }  // namespace
 
@@ -102,7 +102,7 @@ Routine RoleController::MoveOnTime() {
         continue;
       }
       if (IsArrivePosition(next.Position, direction)) {
-        if (mRoute.size() > 1) break;  // next node within this frame
+        if (mRoute.size() > 1) break;  // goes on to the next node within this frame
         node->SetPosition(next.Position);
         distance = 0;
       } else {

@@ -16,7 +16,7 @@ class RoleController : public LuaBehaviour {
   float mSpeed = 0.55f;          // units a second
   std::string mCurrentMotion;    // the last requested clip
   std::deque<RouteNode> mRoute;
-  // The target of MoveToObject, in Lua.
+  // The target of MoveToObject, which is in Lua.
   Ref<Node> targetObj;
   Qm::SOCIAL_ROOM_POS targetPos{};
   int targetpoint = -1;
@@ -37,7 +37,7 @@ class RoleController : public LuaBehaviour {
   Routine MoveForward(float speed);
   Routine MoveOnTime();
   void StopMove();
-  void AddMoveFinishAction(ActionCallBack cb);  // at once if not moving
+  void AddMoveFinishAction(ActionCallBack cb);  // runs `cb` when the walk stops; at once if not moving
   void Frozen();
   void UnFrozen();
   void IgnoreGravity(bool ignore);

@@ -245,7 +245,7 @@ void Role::Hide(bool hide) {
   if (nameBoard) nameBoard->node->SetActive(!hide);
 }
 
-// Frozen during other actions
+// Freezing the avatar during other actions
 
 void Role::Frozen(float time) {
   SCRIPTED(Role, Frozen, time);

@@ -2,7 +2,7 @@
 #include "engine/base/callback.hpp"
 #include "engine/base/math.hpp"
 
-using ActionCallBack = Callback<float()>;  // returns seconds to wait
+using ActionCallBack = Callback<float()>;  // returns the seconds to wait
 using OnVector3Change = Callback<void(Vector3)>;
 
 // One step of a walk: a point to go to, or a pause.
@@ -15,5 +15,5 @@ struct RouteNode {
   bool End = false;  // the walk ends here
   Vector3 Position{0};
   Vector3 Direction{0};    // facing on the way; zero: towards the point
-  ActionCallBack Callfun;  // called by a pause, which it times
+  ActionCallBack Callfun;  // called at a pause; returns its length in seconds
 };

@@ -45,7 +45,7 @@ float RelationRank(const RoleData& data) {
   const auto guildOf = [](auto& player) { return player.GuildInfo ? player.GuildInfo->guildid : 0; };
   if (!me) return FloatingWords::kStrangers;
   if (data.ID == me->ID) return FloatingWords::kSelf;
-  // Others' records may be outdated: the two may have become a couple here.
+  // Asks the own manager, since other players' records may be older than the couple.
   if (data.ID != 0 && data.ID == LoversTreeMgr::Ins().couplesn()) return FloatingWords::kPartner;
   if (guildOf(data) != 0 && guildOf(data) == guildOf(*me)) return FloatingWords::kGuildMates;
   return SocialSystemMgr::Ins().IsFriend(data.ID) ? FloatingWords::kFollowed : FloatingWords::kStrangers;
@@ -112,7 +112,7 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
       badgeGo.get(), badges, badgeIds,
       [](Node* badge, int id) {
         auto& rows = *DataManager::Instance()._BadgeDatas;
-        if (!rows.ContainsKey(id)) return badge->SetActive(false);  // others may have unknown badges
+        if (!rows.ContainsKey(id)) return badge->SetActive(false);  // players may have badges unknown here
         badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
         const std::string picture = rows.GetUnit(id)->pic;
         auto* image = badge->Need<Image>();
@@ -123,7 +123,7 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
                                 Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
       },
       badgeGrid->node);
-  constexpr int kSwells = 2;  // added by the pulse
+  constexpr int kSwells = 2;  // size that the pulse adds
   const auto shown =
       static_cast<int>(std::ranges::count_if(badges, [](auto& badge) { return badge->IsActive(); }));
   badgeGrid->node->Need<Widget>()->SetSize(static_cast<int>(badgeGrid->cellWidth) * shown + kSwells,
@@ -200,7 +200,7 @@ float UserNameBoard::PlacementRank(Vector3 player) {
     const auto data = Owner() ? Owner()->Data() : nullptr;
     relation = data ? RelationRank(*data) : kStrangers;
   }
-  if (m_Perfect->IsActive()) return relation == kSelf ? kOwnCombo : kCombos;  // large, but shown briefly
+  if (m_Perfect->IsActive()) return relation == kSelf ? kOwnCombo : kCombos;  // combos are large but brief
   const float distance = roleNode ? glm::distance(player, roleNode->Position()) : 0;
   if (relation < kStrangers) return relation + std::min(distance / kFarAway, 0.4f);
   return IsIntroduced() ? kIntroduced : kStrangers + distance;
@@ -232,7 +232,7 @@ Rect UserNameBoard::Home() const {
   return {name.x - placed.x - kBlank, name.y - placed.y, name.width + 2 * kBlank, name.height};
 }
 
-// Claims room for the name, lifted, with its guild below. Returns false if there is none.
+// Claims room for the name, lifted, with its guild below. Returns false if there is no room.
 bool UserNameBoard::ClaimWithGuild(const Rect& name, FreePlaces& places) {
   if (!guildGO->IsActive()) return false;
   const Vector2 lift(0, kGuildLift);
@@ -270,7 +270,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   if (showsGuild) {
     way = Vector2(0);
   } else {
-    const bool sharesPlace = aside.x > 0;  // moved aside by the ranking, like the partner
+    const bool sharesPlace = aside.x > 0;  // moved off the ranking, where the partner's name may move, too
     const bool matters = relation < kStrangers || IsIntroduced() || sharesPlace;
     const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
                            : matters             ? kFarthest
@@ -305,7 +305,7 @@ void UserNameBoard::Vanish() {
   panel->SetAlpha(0);
 }
 
-// In a match
+// Display in a match
 
 void UserNameBoard::Restart(std::string_view routine) {
   StopRoutine(routine);
@@ -317,7 +317,7 @@ void UserNameBoard::OnCombo(int num, bool type) {
   const char* beat = type ? "ScoreBeat" : "ScoreBeat2";
   m_Perfect->SetActive(true);
   m_Combo->node->SetActive(true);
-  badgeGrid->node->SetActive(false);  // the combo takes their place
+  badgeGrid->node->SetActive(false);  // the combo takes the badges' place
   m_Combo->SetText(std::to_string(num));
   for (Node* part : {m_Perfect.get(), m_Combo->node})
     if (const auto player = part->Get<ClipPlayer>()) {

@@ -19,8 +19,8 @@ class UserNameBoard : public FloatingWords, public Ears {
   Ref<EffectTarget> guildIconEff;
   Ref<Sprite> m_VipSpr, m_Expression;
   Ref<Panel> panel;
-  Ref<Widget> mark;  // a sign above the player's own name; others avoid it
-  Ref<Widget> sign;  // a sign beside the name, which moves along
+  Ref<Widget> mark;  // a sign above the player's own name; other names avoid it
+  Ref<Widget> sign;  // a sign beside the name; moves with it
 
   void SetData(Role* role);
   void UpdateData();
@@ -31,16 +31,16 @@ class UserNameBoard : public FloatingWords, public Ears {
   Rect Home() const;                                  // place of the name, over the head
   void SetNameOffset(Vector2 from) { aside = from; }  // offset from `Home`
   void Introduce();                                   // shows the name for some seconds
-  bool IsAt(Vector2 screenPoint) const;               // over the visible name
+  bool IsAt(Vector2 screenPoint) const;               // true if the point is over the visible name
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
-  void OnCombo(int num, bool type);  // true: classic mode
+  void OnCombo(int num, bool type);  // `type`: classic mode
   void OnExpression(int expression);
   void ChangeTeam(int team);
   void AddExp(int exp, int coupleexp);
   void OnLingwu(Args pars);
   void OnBadge(Args pars);
-  void OnChangeNick(const Bytes& stream);  // own nick, once the server has accepted
+  void OnChangeNick(const Bytes& stream);  // updates the own nick, once the server has accepted it
   // True for self, partner, guild mates and followed players.
   static bool Matters(std::shared_ptr<RoleData> data);
   Maybe<Role> Owner() const;

@@ -91,7 +91,7 @@ void CoupleHouse::OnLeaveScene() {
   UIManager::OpenWindow("CommunityWindow");
 }
 
-// [seconds offline, is a new connection]. The server removes players who disconnect.
+// `pars`: [seconds offline, is a new connection]. The server removes players who disconnect.
 void CoupleHouse::OnReconnect(Args pars) {
   SCRIPTED(CoupleHouse, OnReconnect, pars);
   if (pars.Get<bool>(1, false)) SetCurrentHouse(nullptr);
@@ -143,7 +143,7 @@ void CoupleHouse::ClearRolesAndBaby() {
   for (int index = 0; index < static_cast<int>(kPlaces); ++index) TryRemoveRole(index), TryRemoveBaby(index);
 }
 
-// Without a baby, the way to get one is shown instead.
+// Shows no avatars without a baby: instead the players see how to get one.
 void CoupleHouse::UpdateRole() {
   SCRIPTED(CoupleHouse, UpdateRole);
   if (!enterRoomFinish || BabyManager::Instance().MyBabyInfo().empty()) return;

@@ -145,7 +145,7 @@ void CoupleHouse::RemoveBaby(std::size_t place) {
 
 void CoupleHouse::OnGetBabyInfo(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnGetBabyInfo, ms);
-  // The first answer may come after the scene.
+  // The first answer may come after the scene has loaded.
   GetRole(RoleManager::Instance().UID()) ? UpdateBaby() : UpdateRole();
 }
 

@@ -31,7 +31,7 @@ void Room::OnRoomAction(const Bytes& ms) {
   if (role && !role->Controller()->mMoving) role->TakeActionOnPos(notice->op);
 }
 
-// In pairs. Both clips are made for one place, so the giver moves to the receiver's.
+// Gestures in pairs. Both clips are made for one place, so the giver's avatar moves to the receiver's.
 
 void Room::playInteractAnim(int itemCode, int sourcesn, int targetsn) {
   SCRIPTED(Room, playInteractAnim, itemCode, sourcesn, targetsn);
@@ -41,7 +41,7 @@ void Room::SetInteractivePos(Role* sc, Role* tg) {
   SCRIPTED(Room, SetInteractivePos, sc, tg);
   if (!sc || !tg) return;
   for (Role* role : {sc, tg}) {
-    if (!role->frozen()) role->Frozen(0);  // twice would save the interaction's clip as its motion
+    if (!role->frozen()) role->Frozen(0);  // a second call would save the interaction's clip as its motion
     rolePos[role->Id()].push_back(role->GetPosition());
     roleAngles[role->Id()].push_back(role->GetRotation());
   }
@@ -50,8 +50,8 @@ void Room::SetInteractivePos(Role* sc, Role* tg) {
   sc->setRotation(Vector3(0));
 }
 
-// Returns the avatar to its place before the first of overlapping interactions, unless its player was given
-// another one.
+// Returns the avatar to its place before the first of overlapping interactions. UpdateRoles then moves it if
+// its player has been given another place.
 void Room::RecoverRolePos(Role* role) {
   SCRIPTED(Room, RecoverRolePos, role);
   if (!role || !role->frozen()) return;

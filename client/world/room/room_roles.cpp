@@ -18,7 +18,7 @@ METHODS(Room, RoleAt, SetRoleAt);
 METHODS(Role, Run);
 
 namespace {
-constexpr const char* kFlying = "flying";  // on the move; RoleMotion::FLY hovers
+constexpr const char* kFlying = "flying";  // clip for moving; RoleMotion::FLY hovers
 
 bool IsMoving(Role& role) { return role.IsPlayingAnim(kFlying) || role.IsPlayingAnim(RoleMotion::WALK); }
 }  // namespace

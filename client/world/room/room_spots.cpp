@@ -41,7 +41,7 @@ bool Room::PlayerInPos(SOCIAL_ROOM_POS pos, int point) {
   return false;
 }
 
-// Motion
+// Motion of swings and carousel
 
 void Room::SendRoomPosSpeedReq() {
   SCRIPTED_STATIC(Room, SendRoomPosSpeedReq);
@@ -83,7 +83,7 @@ void Room::SetQiuqianSpeed(int point, int speed) {
   if (const int shown = currentqiuqianspeed.at(point); shown > 0 || shown == speed || !Scene) return;
   UpdateQiuQian(point);
   const char* cycles = point == 0 ? "UpdateSwing1" : "UpdateSwing2";
-  Scene->StopRoutine(cycles);  // from the last ride, out of phase
+  Scene->StopRoutine(cycles);  // may still run from the last ride, out of phase
   Scene->StartRoutine(cycles);
 }
 

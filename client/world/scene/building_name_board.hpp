@@ -7,10 +7,10 @@
 class BuildingNameBoard : public FloatingWords {
  public:
   Ref<Widget> board;
-  Ref<Label> label, labelgray;  // open; locked, with a sprite inside it
+  Ref<Label> label, labelgray;  // for an open building; for a locked one, with a sprite inside
   Ref<Node> normalbg, specbg;
   UINames action{};  // the window that the building opens
-  Ref<Node> mark;    // in the scene, below the sign
+  Ref<Node> mark;    // place in the scene, below the sign
   void SetData(std::string name, UINames ui, bool isvalid);
 
   void Wake() override;
@@ -20,7 +20,7 @@ class BuildingNameBoard : public FloatingWords {
   void Vanish() override { node->SetActive(false); }
 
  private:
-  Vector3 Home() const;  // over its building
+  Vector3 Home() const;  // place over the building
   Routine ShowLock();
 };
 

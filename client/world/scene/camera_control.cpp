@@ -319,7 +319,7 @@ void CameraControl::PlayLadderBeginning() {
 }
 void CameraControl::PlayEnding() {
   SCRIPTED(CameraControl, PlayEnding);
-  if (animator && hasClips) animator->Play(scene + "_ending");  // the fixed view has none
+  if (animator && hasClips) animator->Play(scene + "_ending");  // the fixed view has no clips
   StopAllRoutines();
   Run(EndClips());
 }

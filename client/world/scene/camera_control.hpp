@@ -19,7 +19,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   Maybe<Camera> MainCamera() const { return camera.get(); }
   Maybe<::Animator> Animator() const { return animator.get(); }
 
-  // From the scene
+  // Setting up and moving the camera
   void UpdateSceneData(std::string scene);
   void SetTransform(Node* trans, float field, bool overlook);  // copies and destroys `trans`
   void SetFixTransform(Node* trans, float field);
@@ -28,8 +28,8 @@ class CameraControl : public LuaBehaviour, public Ears {
   void EnableRotate(bool enable);
 
   void Lock(RoleController* target);              // null unlocks
-  void ViewFrom(Vector3 angles, float distance);  // looks at the target
-  void Reset();                                   // the scene's starting pose
+  void ViewFrom(Vector3 angles, float distance);  // looks at the target from `distance`
+  void Reset();                                   // returns to the scene's starting pose
   void SetSpecialCamera(Vector3 pos);             // moves smoothly to a point of interest
   void CancelSpecialCamera();
   void StopSpecialCamera();
@@ -78,14 +78,14 @@ class CameraControl : public LuaBehaviour, public Ears {
   Ref<Camera> camera;
   Ref<::Animator> animator;
   Ref<Overlook> overlook;
-  Ref<RoleController> target, lastTarget;              // locked now; before the fixed view
+  Ref<RoleController> target, lastTarget;              // avatar followed now; and before the fixed view
   Vector3 offset{0};                                   // from the camera to the avatar
   Quaternion rotation{1, 0, 0, 0};                     // rotation while it follows
   std::optional<Vector3> followed;                     // position of the avatar in the last frame
-  Vector3 leap{0};                                     // jump of the avatar, plus the previous one's rest
+  Vector3 leap{0};                                     // latest jump of the avatar, plus older remaining lag
   float sinceLeap = 0;                                 // seconds since `leap`
   std::vector<Ref<Component>> attached;                // copies of the scene's own camera components
-  Vector2 rangeX{0}, rangeZ{0}, limitX{0}, limitZ{0};  // for following; for free movement
+  Vector2 rangeX{0}, rangeZ{0}, limitX{0}, limitZ{0};  // ranges while following; ranges while moving freely
   Vector2 moving{0};
   float boardDistance = 0;  // at which name boards have scale 1
   std::string scene;
@@ -97,7 +97,7 @@ class CameraControl : public LuaBehaviour, public Ears {
 class CameraAnimationManager : public Singleton<CameraAnimationManager> {
  public:
   static inline const std::string FilePath = "Motion/cam/";
-  void AddAnimation(std::string sceneName, std::string time);  // "1.5|2"
+  void AddAnimation(std::string sceneName, std::string time);  // `time`: seconds, such as "1.5|2"
   std::vector<float> GetAnimationTime(std::string scene);
 
  private:

@@ -38,7 +38,7 @@ void CommunityFunctionTR::Wake() {
     if (button) button->onClick.Add({this, handler});
 }
 
-// After sign-in, only the answer tells if the player has paid.
+// After sign-in, only the answer to this request tells if the player has paid.
 void CommunityFunctionTR::Start() {
   ShowCharge();
   Listen<Qm::CS_PacketRechargeInfoRes>([this](const Bytes&) { ShowCharge(); });

@@ -4,7 +4,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Resets volumes on entering.
+// Resets the volumes when the square is shown.
 class Community : public LuaBehaviour {
  public:
   void OnEnable() override;

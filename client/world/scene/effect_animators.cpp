@@ -51,7 +51,7 @@ void LightProjector::Update() {
   const float length = glm::length(beam), height = std::max(std::abs(glm::dot(beam, up)), kTiny);
   const float grown = length / m_DefaultLength;
   m_Pfb->SetPosition(place);
-  if (glm::length(along) < kTiny) {  // head-on
+  if (glm::length(along) < kTiny) {  // the beam hits head-on
     m_Pfb->SetRotation(Quaternion(Vector3(0, 1, 0), up));
     m_Pfb->SetLocalScale(m_DefaultSize * grown);
   } else {
@@ -64,7 +64,7 @@ void ScrollingPicture::Update() {
   const auto renderer = node->Get<Renderer>();
   if (!renderer) return;
   const auto way = [](float speed) { return static_cast<float>(std::fmod(speed * Time::Game(), 1)); };
-  renderer->OwnMaterial()->textureOffset = {way(Speed().x), way(Speed().y)};  // wrapped to be exact
+  renderer->OwnMaterial()->textureOffset = {way(Speed().x), way(Speed().y)};  // wrapped at 1, to stay exact
 }
 
 void RetainShader::Wake() {

@@ -1,5 +1,5 @@
 #pragma once
-// Small components that animate effects and stages. Their settings come with their objects.
+// Small components that animate effects and stages. Templates and scenes set their fields.
 #include "client/core/lua_behaviour.hpp"
 #include "engine/graphics/renderer.hpp"
 

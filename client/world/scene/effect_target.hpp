@@ -10,7 +10,7 @@ class EffectTarget : public LuaBehaviour {
   bool m_AwakeShow = true;
 
   void ShowEffect(float time);                    // from the start; forever if `time` is 0
-  void ShowEffectDelay(float delay, float time);  // hidden until then
+  void ShowEffectDelay(float delay, float time);  // hidden for `delay` seconds, then shown for `time`
   void ShowEffectNoParam();
   void HideEffect();
   void setEffectId(int effectId);

@@ -2,8 +2,8 @@
 #include "client/core/lua_behaviour.hpp"
 #include "engine/widgets/widget.hpp"
 
-// Finds places for words over a scene. The first get their wish, later ones move aside, and get no place if
-// that is too far.
+// Finds places for words over a scene. The first words get the place they want; later ones move aside, or get
+// none if that is too far.
 class FreePlaces {
  public:
   void Clear(const Rect& within);
@@ -15,7 +15,7 @@ class FreePlaces {
   // Returns the shortest way to a free place, or still `last` if that is free and not much farther.
   std::optional<Vector2> WayFor(const Rect& wish, float farthest, std::optional<Vector2> last);
 
-  // The way back inside for a place cut by the edge; 0 if its middle is outside.
+  // Returns how to move a place that the edge cuts back inside; 0 if the place's middle is outside.
   Vector2 WayInside(const Rect& place) const;
 
   static bool DoOverlap(const Rect& one, const Rect& other);
@@ -47,7 +47,7 @@ class FloatingWords : public LuaBehaviour {
 
  protected:
   Rect PlaceOf(const Widget& part) const;  // in the parent's space; boards never rotate, so no matrices
-  // Hides at once, since the place may be taken now; fades in.
+  // Returns the next alpha: fades in, but hides at once, since the place may be taken now.
   static float Faded(float alpha, bool isShown);
   std::optional<Vector2> way;  // from the wished place to the found one
 };

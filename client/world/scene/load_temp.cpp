@@ -50,7 +50,7 @@ void LoadTemp::Load() {
 void LoadTemp::OnFetched(bool isHere) {
   isFetching = false;
   auto& scenes = SceneManager::Instance();
-  if (scene != scenes.Current()) return;  // another one is wanted by now
+  if (scene != scenes.Current()) return;  // another scene is wanted by now
   if (!isHere) return Fail();
   scenes.Loader = Common::SceneLoader::LoadSceneAsync(scene);
 }
@@ -68,7 +68,7 @@ void LoadTemp::ReturnToCommunity() {
   isFetching = false;
   ClientMsgDispatcher::Instance().Dispatch(MH_Loading, MA_RESET);
   auto& scenes = SceneManager::Instance();
-  if (scene != scenes.Current()) return;  // a listener has led back
+  if (scene != scenes.Current()) return;  // a listener has already changed the scene
   scenes.ChangeScene("Community", [] { Qm::UIManager::OpenWindow("CommunityWindow"); }, 1);
 }
 

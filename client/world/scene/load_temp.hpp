@@ -3,7 +3,7 @@
 
 // In the small scene between two others: loads the next scene asynchronously and reports its progress to the
 // loading screen. If another scene is requested meanwhile, loads that instead. On failure it raises
-// (MH_Loading, MA_RESET), for listeners to clean up, and returns to the community unless one leads elsewhere.
+// (MH_Loading, MA_RESET), for listeners to clean up, and returns to the community if none leads elsewhere.
 class LoadTemp : public LuaBehaviour {
  public:
   static bool IsUnderWay() { return underWay && !underWay->finished; }

@@ -9,7 +9,7 @@ class Overlook : public Component {
   struct CamParam {  // defaults for the community; other places set their own
     float left = -3.9999998f, right = 8.66f;
     Vector3 initpos{3, 13.39f, -20.66f}, initrota{40.25001f, 4.03722f, 0};
-    Vector3 defaultpos{3, 13.39f, -20.66f}, defaultrota{40.25001f, 4.03722f, 0};  // near
+    Vector3 defaultpos{3, 13.39f, -20.66f}, defaultrota{40.25001f, 4.03722f, 0};  // the near pose
     Vector3 distantpos{3, 16.04f, -6.228732f}, distantrota{48.3f, -0.05004883f, 0};
     float deltax = -0.005f, deltay = -0.03f;
   };
@@ -36,7 +36,7 @@ class Overlook : public Component {
 
  private:
   void CamAction(Vector2 delta);
-  bool Pan(float way);  // false at the end
+  bool Pan(float way);  // false at the end of the range
   void Enter(const CamParam& place);
   static void EnterStage(bool nearIsGreatest, float deltax, float deltay);
   std::optional<CamParam> place;
@@ -49,7 +49,7 @@ class Overlook : public Component {
 class CommunityOverlook : public Overlook {
  public:
   std::vector<Ref<Node>> transforms;  // from left to right
-  int near = 36, far = 55;            // degrees
+  int near = 36, far = 55;            // fields of view, in degrees
   void Drag(Vector2 delta) override;
   int CheckCurrentPosition(float x);
   Vector3 CheckRotation(Vector3 euler);

@@ -26,7 +26,7 @@ std::vector<Role*> OthersInSight() {
   return others;
 }
 
-// True for swings and beds: a tap pushes the swing, or lies down beside the player.
+// True for players on swings and beds: a tap there is for the seat, to push the swing or lie down, too.
 bool IsForTheSeat(const Role& role) {
   using enum Qm::SOCIAL_ROOM_POS;
   const bool sits = role.node->Parent() != RoleManager::Instance().RoleRoot();  // false on the way there

@@ -9,5 +9,5 @@ class PersonTap : public Object {
       Vector2 finger);  // the player whose name was tapped, even behind others; 0: none
   static int Find(const Ray& ray, float nearerThan);  // the nearest player; 0: none
   static int PlayerOnSeat(const Node& seat);          // player on the seat; 0: none
-  static bool Offer(int usersn, Vector2 finger);      // in Lua; false if the tap passes on
+  static bool Offer(int usersn, Vector2 finger);  // shows a player's menu; in Lua; false if the tap passes on
 };

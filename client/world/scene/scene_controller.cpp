@@ -153,7 +153,7 @@ Routine SceneController::UpdateSwing2() {
 Routine SceneController::TurnCarousel(float wantedSpeed) {
   constexpr const char* kClip = "Take 001";
   while (!node->Find("muma1")) co_await NextFrame();
-  // A model's clips start at its root.
+  // The clip player is at the root of the model.
   Ref<ClipPlayer> carousel = node->Need("muma1")->GetInParents<ClipPlayer>();
   double due = Time::Game();  // by the clock, for equal speed on every machine
   for (float speed = carousel->GetSpeed(kClip); speed != wantedSpeed;) {

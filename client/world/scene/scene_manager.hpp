@@ -15,8 +15,8 @@ class SceneManager : public Singleton<SceneManager> {
   bool startLoad = false;  // from ChangeScene to ChangeSceneFinish
   Held<Common::SceneAsyncLoader> Loader;
 
-  // `loadingbg` selects the picture of the loading screen. A change during another one replaces it, and the
-  // first callback never runs.
+  // `loadingbg` selects the picture of the loading screen. A change requested during another one replaces it;
+  // the callback of the replaced one never runs.
   void ChangeScene(std::string sceneName, MethodCallback1 callBack = nullptr, int loadingbg = 0);
   void ChangeSceneFinish();
   void waiteCloseLoadingNow();

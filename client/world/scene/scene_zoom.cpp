@@ -15,7 +15,7 @@ CLASS(SceneZoom, Component);
 
 namespace {
 
-// Makes both touches drags, not taps.
+// Returns the distance of two fingers on the scene, else 0. Makes their touches drags, not taps.
 float SpreadOfFingers() {
   std::vector<InterfaceTouch*> fingers;
   for (auto& touch : Input::Touches()) {

@@ -12,10 +12,10 @@ namespace {
 constexpr float kCell = 0.5f;
 constexpr int kSide = 128;                           // cells; larger coordinates wrap around
 constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
-constexpr float kClearance = 0.2f, kNearest = 0.9f;  // from obstacles; from the figure
+constexpr float kClearance = 0.2f, kNearest = 0.9f;  // of the camera: from obstacles; from the figure
 const Vector3 kEyes(0, 0.25f, 0);                    // above a figure's middle
-constexpr float kPasses = 0.15f;                     // seconds hidden that are ignored
-constexpr float kComesIn = 12, kGoesOut = 2.5f;      // shares of the rest of the way, a second
+constexpr float kPasses = 0.15f;                     // seconds for which a hidden figure is tolerated
+constexpr float kComesIn = 12, kGoesOut = 2.5f;      // share of the remaining way per second
 
 template <class Visit>
 void ForCells(const Vector3& low, const Vector3& high, Visit visit) {

@@ -9,7 +9,7 @@ class SightLines : public Component {
 
   // Returns the camera's distance in this frame, as a share of the wanted one.
   float EaseCameraDistance(const Vector3& figure, const Vector3& camera);
-  float FreeShare(const Vector3& from, const Vector3& to) const;  // share before the first obstacle
+  float FreeShare(const Vector3& from, const Vector3& to) const;  // share of the way up to an obstacle
 
   void Wake() override;
 
@@ -23,5 +23,5 @@ class SightLines : public Component {
   std::vector<Triangle> triangles;
   std::vector<std::uint32_t> cells;  // for each ground cell: its first index in `links`, or 0
   std::vector<Link> links;
-  float share = 1, hiddenFor = 0;  // seconds
+  float share = 1, hiddenFor = 0;  // `hiddenFor` in seconds
 };

@@ -4,8 +4,8 @@
 
 class Role;
 
-// Base of both sticks: parts shown while touched, a knob, and a centre that moves under the finger if it
-// comes down too far away. Positions are layout units from the stick's start.
+// Base of both sticks: parts shown while touched, a knob, and a centre that moves under the finger if the
+// touch begins too far away. Positions are layout units from the stick's start.
 class StickBase : public LuaBehaviour, public TakesDrags {
  public:
   float distance = 60;  // from the centre to the knob

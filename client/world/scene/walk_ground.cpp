@@ -14,7 +14,7 @@ FIELDS(BuildingEntrance, window);
 
 static float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 
-// From a segment, seen from above.
+// Returns the distance of `point` from a segment, seen from above.
 static float DistanceTo(const Vector3& from, const Vector3& to, const Vector3& point) {
   const Vector2 way(to.x - from.x, to.z - from.z), off(point.x - from.x, point.z - from.z);
   const float length = glm::dot(way, way);
@@ -82,7 +82,7 @@ void WalkGround::BlockCells(const std::array<Vector3, 3>& triangle) {
   constexpr float kKnee = 0.35f, kChest = 0.9f, kHighestFloor = 1;
   const auto& [a, b, c] = triangle;
   const Vector3 low = glm::min(a, glm::min(b, c)), high = glm::max(a, glm::max(b, c));
-  if (high.y < height + kKnee || low.y > height + kHighestFloor + kChest) return;  // usual case
+  if (high.y < height + kKnee || low.y > height + kHighestFloor + kChest) return;  // most triangles
   const auto meetsBody = [&] {  // checked last: most things lie off the grid
     const float floor = HeightAt((low + high) / 2.0f);
     return high.y >= floor + kKnee && low.y <= floor + kChest;
@@ -209,7 +209,7 @@ Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
   return place + Vector3(0, HeightDifference(from, place), 0);
 }
 
-// Measures from the point, not its cell, or players at the corner of a post's cell would walk through it.
+// Measures from the point, not its cell, or players at the corner of a post could walk through the post.
 std::optional<WalkGround::Cell> WalkGround::NearestCell(const Vector3& point) const {
   if (free.empty()) return std::nullopt;
   const Cell at = CellOf(point), cell{std::clamp(at.x, 0, width - 1), std::clamp(at.z, 0, depth - 1)};

@@ -12,7 +12,7 @@ class WalkGround : public SceneInputReceiver {
 
   // Returns the corners of the path; the last is the goal or the nearest free place. Empty if there is none.
   std::vector<Vector3> FindWay(Vector3 from, Vector3 to);
-  Vector3 Nearest(Vector3 point);  // free place
+  Vector3 Nearest(Vector3 point);  // the nearest free place
   bool IsFree(Vector3 point);
   float DistanceToGround(Vector3 point);                    // horizontal distance to the ground; 0 on it
   Vector3 Slide(Vector3 from, Vector3 to);                  // end of the step, sliding along obstacles
@@ -20,7 +20,7 @@ class WalkGround : public SceneInputReceiver {
 
   void Wake() override;
   void _OnClick() override;
-  void WalkTo(Vector3 point);  // the player's own avatar; in Lua
+  void WalkTo(Vector3 point);  // walks the player's own avatar there; in Lua
 
  private:
   struct Cell {
@@ -52,7 +52,7 @@ class WalkGround : public SceneInputReceiver {
   bool MayStand(const Vector3& point) const;  // also in cells partly cut by a slanted wall
   std::optional<Cell> NearestCell(const Vector3& point) const;
 
-  static constexpr float kCell = 0.3f, kMargin = 0.25f;  // a body's width from walls
+  static constexpr float kCell = 0.3f, kMargin = 0.25f;  // `kMargin` keeps a body's width from walls
   static constexpr float kEdge = 0.55f;  // minimum free share; leaves no gap between touching blocks
   Vector2 corner{0};
   int width = 0, depth = 0;
@@ -68,7 +68,7 @@ class SceneSeat : public SceneInputReceiver {
   void Use();  // leads the player's avatar there, in Lua
 };
 
-// A house that opens a window.
+// A house that opens a window when tapped.
 class BuildingEntrance : public SceneInputReceiver {
  public:
   std::string window;

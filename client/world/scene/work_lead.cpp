@@ -4,7 +4,7 @@
 
 namespace WorkLead {
 
-DISTINCT(Step);  // a number among the steps is a wait
+DISTINCT(Step);  // else a Step would be taken for a number, which is a wait
 CLASS(Brick, Object);
 FIELDS(Brick, slot, workLeadPack, isfinish, beginwork, stepIsFinish);
 METHODS(Brick, SetStepCheck, GetStepCheck, addRecord);

@@ -42,7 +42,7 @@ class Excu : public Brick {  // calls a function
   Value param;
 };
 
-class WaitMsg : public Brick {  // waits for a kind of scene
+class WaitMsg : public Brick {  // waits until `step` is reported
  public:
   void onMsg(Args ob) override;
   Step step{};
@@ -57,7 +57,7 @@ class WaitTime : public Brick {
 class WorkLeadPack : public LuaBehaviour, public Ears {
  public:
   static WorkLeadPack* AddWorkLead(Args ob);
-  WorkLeadPack* AutoDestroy();  // at the latest 10 seconds from now
+  WorkLeadPack* AutoDestroy();  // destroys it after 10 seconds at the latest
   void addRecord(std::string key, Value value);
 
   void Wake() override;

@@ -8,12 +8,12 @@ class EffectSource : public LuaBehaviour {
   int _minsize = 20;
 
   void Play(std::shared_ptr<AudioClip> clip);
-  void Stop(std::shared_ptr<AudioClip> clip);  // on all sources
+  void Stop(std::shared_ptr<AudioClip> clip);  // stops `clip` on all sources
   float getLastEffectTime();                   // seconds until the last sound ends
   void addSound();
   AudioSource* getAudioSource();  // returns an idle source, marked as busy
 
-  // For all sources.
+  // Settings of all sources.
   bool Loop() const { return _loop; }
   void SetLoop(bool value);
   bool Mute() const { return _mute; }

@@ -13,7 +13,7 @@ class MusicBox : public LuaBehaviour {
   Ref<Label> nameLabel;
   Ref<Button> prevButton, nextButton, playButton, pauseButton;
   Ref<Sprite> progressSprite;
-  Ref<Slider> progressTrack;     // under the marker; a finger seeks with it
+  Ref<Slider> progressTrack;     // under the marker; dragging it seeks
   Ref<ShiftButton> musicButton;  // the first state is the open one
   int min = 0, max = 0;          // the marker's x at a track's start and end
   float speed = 0;               // scrolling of a long name, units a second

@@ -9,7 +9,7 @@ struct PacketSongInfo;
 // The mix of a voice and its song. A singer's mix is saved in the settings and sent to the listeners;
 // applying it raises events for the mixers (client/world/sound/singing_mixers.hpp).
 struct SingMix {
-  static constexpr int kReverbs = 4, kVoiceChanges = 3;  // 0 is none of either
+  static constexpr int kReverbs = 4, kVoiceChanges = 3;  // numbers of choices, including 0 for none
   static constexpr const char *kReverbKey = "SingReverb", *kSongKey = "SingBgVolume",
                               *kVoiceKey = "SingMicVolume", *kSurroundKey = "SingBgMixer";
 
@@ -31,7 +31,7 @@ struct SingMix {
   static void ApplyReverb(int type, float amount);
   static void Raise(MsgAction action, Value value);  // raises one event of the mixers
   static void SetSongVolume(float volume);
-  static void Reset();  // own volumes, no surround: after a song
+  static void Reset();  // after a song: restores the own volumes, without surround
 
   // The default of a row of the table VideoSoundSet, as is and as a share of its range.
   static float Default(const char* row);

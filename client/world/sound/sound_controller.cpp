@@ -156,7 +156,7 @@ void SoundController::PlayRandomBackground(float delay) {
   SCRIPTED(SoundController, PlayRandomBackground, delay);
   if (IsSwitchedOff()) return;
   mBGPause = false;
-  std::vector<int> atHand;  // start without waiting for the network
+  std::vector<int> atHand;  // tracks that need no download
   for (int i = 0; i < std::ssize(mBgMusics); ++i)
     if (OptionalFiles::AreHere(TrackPath(mBgMusics[i]))) atHand.push_back(i);
   if (!atHand.empty()) mBgIndex = atHand[Random(0, static_cast<int>(atHand.size()))];
@@ -298,7 +298,7 @@ Routine SoundController::PlayShort(std::string path, std::shared_ptr<SongData> s
   if (!song) co_return;
   const int start = song->PreviewStart(), end = song->PreviewEnd();
   co_await Seconds(0.5);
-  // Own state: an earlier preview may answer late.
+  // Each call has its own `answer`, since an earlier preview may load late.
   auto answer = std::make_shared<std::optional<Value>>();
   Common::ResourceLoader::LoadOptionalAsync(path, "AudioClip", [answer](Value clip) { *answer = clip; });
   while (!answer->has_value()) co_await NextFrame();

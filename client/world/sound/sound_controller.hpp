@@ -37,7 +37,7 @@ class SoundController : public LuaBehaviour, public Ears {
 
   // Songs
   void StopSong();
-  void ResyncSong(double place);  // each frame: resyncs after the sound card stuttered
+  void ResyncSong(double place);  // call each frame: resynchronises after stutters of the sound card
   bool IsPlayingAccompany() { return mMAAudio->IsPlaying(); }
   Held<AudioClip> Clip() { return mBgAudio->clip; }
   Held<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }
@@ -52,14 +52,14 @@ class SoundController : public LuaBehaviour, public Ears {
   // Effects
   void AddSoundEffect(std::uint32_t id, std::shared_ptr<AudioClip> clip);
   void PlaySoundEffect(std::uint32_t id);
-  void Silent(bool mute, float time);  // music and effects
+  void Silent(bool mute, float time);  // mutes music and effects
   void StopSilent();
 
   Maybe<AudioSource> BgAudio() { return mBgAudio.get(); }
   Maybe<AudioSource> MusicAudioOrigin() { return mMOAudio.get(); }  // the track with the voice
   Maybe<AudioSource> MusicAudioAccompany() { return mMAAudio.get(); }
   Maybe<EffectSource> EffectAudio() { return mSoundAudio.get(); }
-  Maybe<AudioSource> UserSound() { return mUserSound.get(); }  // voice messages and such
+  Maybe<AudioSource> UserSound() { return mUserSound.get(); }  // voice messages, and the voice in tutorials
 
   void AppReset(Args args);
   void Wake() override;

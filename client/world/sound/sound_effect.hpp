@@ -3,7 +3,7 @@
 
 ENUM(SoundEffectType, ButtonClick, ButtonPressDown, ButtonPressUp, WindowOpen);
 
-// Beside a button, or on a window: <SoundEffect soundID="2001" type="WindowOpen"/>.
+// Plays a sound for its button, or when its window opens: <SoundEffect soundID="2001" type="WindowOpen"/>.
 class SoundEffect : public LuaBehaviour {
  public:
   std::uint32_t soundID = 2000;

@@ -62,7 +62,7 @@ void RoleBoardWindow::cbDaiji(Args pars) {
   static const char* const clips[] = {"daiji002", "daiji003", "daiji004"};
   if (!Root || !role) return;
   role->PlayAnimation(clips[Random(0, 3)], 0.2f, 0, 1, false);
-  // One loop, however often it was opened.
+  // Keeps a single loop, however often the window was opened.
   TimerManager::Instance().DelTimer({this, &RoleBoardWindow::cbDaiji});
   TimerManager::Instance().AddTimer(10, {this, &RoleBoardWindow::cbDaiji});
 }

@@ -5,9 +5,9 @@
 #include "client/world/scene/avatar_cameras.hpp"
 #include "engine/base/held.hpp"
 
-// Shows an avatar in a part of the screen. A transparent window above takes the drags that turn it, and
-// defines that part. Opened with [record], [fly], [record, fly], [record, layout] or all three; layouts are
-// 0, 1 (at the bottom centre, with idle clips) and 2 (beside the dressing window).
+// Shows an avatar in a part of the screen. A transparent window above defines that part, and takes the drags
+// that turn the avatar. Opened with [record], [fly], [record, fly], [record, layout] or all three; layouts
+// are 0, 1 (at the bottom centre, with idle clips) and 2 (beside the dressing window).
 class RoleBoardWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;
@@ -26,7 +26,7 @@ class RoleBoardWindow : public UIWindow {
   int layout = Normal;
 };
 
-// Takes the drags. Opened with [callback for a drag, viewport, ...].
+// The transparent window that takes the drags. Opened with [callback for a drag, viewport, ...].
 class DragRoleBoardBase : public UIWindow {
  public:
   void OnDarg(Node* go, Vector2 dir);
@@ -37,7 +37,7 @@ class DragRoleBoardBase : public UIWindow {
   Ref<Node> dragPanel, topLeft, bottomRight;
 };
 
-class DragRoleBoardWindow : public DragRoleBoardBase {  // [..., layout]
+class DragRoleBoardWindow : public DragRoleBoardBase {  // opened with [..., layout]
  public:
   void OnOpen(Args pars) override;
   void OnClose() override;
@@ -50,7 +50,7 @@ class DragRoleBoard2Window : public DragRoleBoardBase {
  public:
   void OnOpen(Args pars) override;
 };
-class DragRoleBoard3Window : public DragRoleBoardBase {  // [..., the object around which the part lies]
+class DragRoleBoard3Window : public DragRoleBoardBase {  // opened with [..., node that the part surrounds]
  public:
   void OnOpen(Args pars) override;
 };

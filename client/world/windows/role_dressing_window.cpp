@@ -78,7 +78,7 @@ void RoleDressingWindow::ShowGroup(int group) {
   MarkWorn();
 }
 
-// Variants replace each other.
+// Marks the worn variants anew, since they replace each other.
 void RoleDressingWindow::MarkWorn() {
   for (auto& cell : cells)
     if (auto item = cell->Data(); item->Type == kAvatarPart) cell->setCorner(FittingRoom::Wears(item));
