@@ -15,7 +15,7 @@ namespace {
 constexpr std::size_t kSalt = 16, kDigest = 32;
 constexpr int kFirstAccount = 10001;
 
-// scrypt with 16 MiB, to slow down attacks on a stolen file.
+// scrypt with 16 MiB, to slow down attacks on a stolen database.
 std::string SlowDigest(const std::string& secret, const std::string& salt) {
   std::string digest(kDigest, '\0');
   if (EVP_PBE_scrypt(secret.data(), secret.size(), reinterpret_cast<const unsigned char*>(salt.data()),
@@ -25,7 +25,7 @@ std::string SlowDigest(const std::string& secret, const std::string& salt) {
   return salt + digest;
 }
 
-// A device ID and a guest's password are long and random, so one round is enough.
+// A device ID and a guest's password are long and random, so one round of SHA-256 is enough.
 std::string QuickDigest(const std::string& secret) {
   std::string digest(EVP_MAX_MD_SIZE, '\0');
   unsigned size = 0;
@@ -65,7 +65,7 @@ int Accounts::Add(const std::string& name, const std::string& digest) {
 }
 
 int Accounts::Guest(const std::string& device, std::string& password) {
-  const std::string key = "device " + ToBase64(QuickDigest(device));  // no valid name
+  const std::string key = "device " + ToBase64(QuickDigest(device));  // has a space, unlike chosen names
   int usersn = store.FindByName<Kept::Login>(key);
   if (!usersn) {
     int number = std::max(0, store.Highest<Kept::Login>() + 1 - kFirstAccount);

@@ -4,14 +4,14 @@
 
 namespace Server {
 
-// Accounts for signing in. The number is the player's; 0 is none. Stores only digests of passwords and
-// devices.
+// Accounts for signing in. An account's number is its player's; 0 means none. Stores only digests of
+// passwords and devices.
 class Accounts {
  public:
   explicit Accounts(Store& store) : store(store) {}
 
   int Find(const std::string& name);
-  // 0 if the name is taken. Accounts without a digest allow no sign-in.
+  // Returns the new account's number, or 0 if the name is taken. Without `digest`, no password is valid.
   int Add(const std::string& name, const std::string& digest = {});
   int Register(const std::string& name, const std::string& password) { return Add(name, Digest(password)); }
   // Returns a device's guest account, created on first use. `password` is set to a new one each time.
@@ -24,9 +24,9 @@ class Accounts {
 
   static bool IsGuestDigest(const std::string& digest);  // guests' digests are quick to check
 
-  // Slow on purpose, and thread-safe: handlers call them with Session::RunInBackground.
+  // Digest and Matches are slow on purpose, and thread-safe: handlers use Session::RunInBackground.
   static std::string Digest(const std::string& password);
-  static bool Matches(const std::string& password, const std::string& digest);  // slow even if it is empty
+  static bool Matches(const std::string& password, const std::string& digest);  // slow without a digest, too
 
   static bool IsValidName(const std::string& name);
   static bool IsValidPassword(const std::string& password);

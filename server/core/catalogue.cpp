@@ -58,7 +58,7 @@ const std::string& Catalogue::FindText(const std::string& name) const {
   return found->second;
 }
 
-// The table lists one colour per item; the others are allowed, too.
+// `starters` lists one colour of each item; its other colours are allowed, too.
 bool Catalogue::IsStarterItem(int code) const {
   const auto item = Item(code);
   return item && std::ranges::any_of(starters, [&](int starter) {

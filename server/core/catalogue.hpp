@@ -15,11 +15,11 @@ class Catalogue {
   // Replaces the content. Removed items are no longer for sale, but their owners keep them.
   void Update(const Qm::Catalogue& all);
 
-  // None if there is no such item; dereferencing it throws.
+  // Empty if there is no such item: dereferencing the result then throws.
   Maybe<const Qm::CatalogueItem> Item(int code) const;
   Maybe<const Qm::CatalogueOffer> Offer(int shopID) const;
-  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // choice 1, whose price clients show
-  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // one BIGTYPE, by code
+  Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // the offer whose price clients show
+  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, sorted by code
   int Value(const std::string& name) const;                     // in GlobalConfig; throws if missing
   int Divisor(const std::string& name) const;                   // like Value; also throws below 1
   bool IsStarterItem(int code) const;                           // a new character may choose it

@@ -18,7 +18,7 @@ auto& PickRandom(List& all) {
 }
 
 template <class T>
-T TakeRandom(std::vector<T>& all) {  // removes the item
+T TakeRandom(std::vector<T>& all) {  // removes the drawn item
   const auto drawn = all.begin() + static_cast<std::ptrdiff_t>(RandomIndex(all.size()));
   T taken = std::move(*drawn);
   all.erase(drawn);

@@ -28,7 +28,7 @@ bool IsIn(std::span<const Range> ranges, char32_t character) {
       ranges, [=](Range range) { return character >= range.first && character <= range.last; });
 }
 
-// Names reserved for the game. Offices may not even be a word of a longer name.
+// Names reserved for the game. Those in `kOffices` may not even be one word of a longer name.
 constexpr std::string_view kOffices[] = {"admin", "administrator", "gamemaster",
                                          "gm",    "moderator",     "tamboree"},
                            kSignatures[] = {"festival", "helpdesk", "news",    "official",

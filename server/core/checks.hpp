@@ -8,15 +8,15 @@
 
 namespace Server {
 
-// One line of at most `longest` characters, without damaged, invisible or direction-changing ones.
+// True for one line of at most `longest` characters, none of them damaged, invisible or direction-changing.
 bool IsPlainText(std::string_view text, std::size_t longest);
 
-// Text for other players: as above, and only characters that the game can draw. The refusal tells the writer
-// why.
+// Refuses text for other players unless it is plain, as above, and the game can draw all its characters. The
+// refusal tells the writer why.
 void RequireReadable(std::string_view text, std::size_t longest);
 
-// A name that others see: plain, not empty, of drawable characters, without markup or unusual spaces, and not
-// reserved for the game.
+// True for a name that others may see: plain, not empty, of drawable characters, without markup or unusual
+// spaces, and not reserved for the game.
 bool IsAllowedName(std::string_view name, std::size_t longest);
 
 // For positions and directions: true if each number is finite and below `farthest`.

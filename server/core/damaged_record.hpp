@@ -8,16 +8,16 @@ namespace Server {
 
 class GameServer;
 
-// Text: content/scripts/texts/session_en.lua.
+// The code for a damaged record. Its text is in content/scripts/texts/session_en.lua.
 constexpr auto kCannotBeRead = static_cast<Qm::ret_error_code>(15);
 
-// Thrown on opening an unreadable record. It stays in the file unchanged, to be repaired by hand.
+// Thrown when a record cannot be read. The record stays in the database unchanged, to be repaired by hand.
 struct DamagedRecord : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// Runs a part that a damaged record of another player must not spoil, such as a line of a list: skips it if
-// unreadable, and logs the record once.
+// Runs `part` of a larger task, such as one line of a list. If a damaged record stops it, logs that record
+// once, and the task goes on.
 void SkipIfDamaged(GameServer& server, const std::function<void()>& part);
 
 }  // namespace Server

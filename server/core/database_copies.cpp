@@ -35,7 +35,7 @@ void WaitForDisk(const std::string& file) {
   if (!isWritten) throw std::runtime_error(file + " cannot be written");
 }
 
-// Gives `file` the latest modification time, even if the clock was ahead at an earlier copy.
+// Makes `file` the newest copy by its modification time, even if the clock was ahead at an earlier copy.
 void SetLatestFileTime(const std::string& file, const std::string& database) {
   const std::string before = DatabaseCopies::NewestCopy(database);
   if (!before.empty())

@@ -6,7 +6,7 @@ namespace Server {
 
 constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;  // seconds
 
-int DayOf(int time);              // since 1970
+int DayOf(int time);              // days since 1970
 int Midnight(int daysLater = 0);  // start of today, or of a later day
 
 struct NewDay {};  // raised for each online player at midnight

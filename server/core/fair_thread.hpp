@@ -1,5 +1,5 @@
 #pragma once
-// A thread for slow work. Addresses take turns, so that one with many requests delays only itself.
+// A thread for slow work. Addresses take turns, so that an address with many requests delays only itself.
 #include <functional>
 #include <mutex>
 

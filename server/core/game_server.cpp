@@ -14,7 +14,7 @@ namespace Server {
 
 namespace {
 constexpr double kTick = 0.02, kTablesEvery = 1, kMinute = 60;
-constexpr int kSilentMinutes = 15;  // pings come twice a minute, but not in background
+constexpr int kSilentMinutes = 15;  // clients ping twice a minute, but not in the background
 constexpr std::size_t kRecorded = 100;
 
 auto LocationOf(const Session* asking) {
@@ -27,7 +27,7 @@ GameServer::GameServer(ServerOptions given)
     : options(std::move(given)),
       catalogue(*Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"))),
       store(options.database) {
-  // Opens the ports first, as this may fail. Clients are accepted after the jobs.
+  // Opens the ports first, as this may fail. Clients are served once the start handlers have run.
   std::promise<void> opened;
   loop.Post([&] {
     try {
@@ -57,7 +57,7 @@ GameServer::~GameServer() {
     timers.clear();
   });
   aside = nullptr;
-  Do([&] {  // background work has ended
+  Do([&] {  // background work has ended, and adds no more
     timers.clear();
     voices = nullptr;  // no more voice traffic
     notes = {};        // may hold connections: destroy before the loop
@@ -89,12 +89,12 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed =
                     [this, session](const std::string&) {
-                      if (!session->isQueued) Drop(*session);  // else after its last requests
+                      if (!session->isQueued) Drop(*session);  // if queued: after its last requests
                     }});
   DropIfSilent(session);
 }
 
-// Drops sessions not signed in after a minute, or fallen silent.
+// Drops a session that has not signed in after a minute, or has been silent for `kSilentMinutes`.
 void GameServer::DropIfSilent(std::weak_ptr<Session> session) {
   timers.emplace(Time::Real() + kMinute, [this, session] {
     auto watched = session.lock();
@@ -169,8 +169,8 @@ void GameServer::Kick(Session& session) {
 
 // Jobs
 
-// All or nothing: commits the store, and only then sends messages. The requester is answered in any case. A
-// request, a timer and an inhabitant's step are a job each, with a fixed time.
+// Runs a job, all or nothing: commits the store, and only then sends messages. If that fails, `asking` still
+// gets an answer. Each request, timer and inhabitant's step is one job, during which the clock stands still.
 bool GameServer::RunJob(const std::function<void()>& job, Session* asking) {
   const FrozenClock clock;
   const auto before = LocationOf(asking);
@@ -192,7 +192,7 @@ bool GameServer::RunJob(const std::function<void()>& job, Session* asking) {
     LogOnce(LogLevel::Exception, std::string("the server: ") + error.what());
   }
   RollBack();
-  if (!isKept && LocationOf(asking) != before && asking->line)  // the client missed the move; reconnects
+  if (!isKept && LocationOf(asking) != before && asking->line)  // the client missed its move: reconnect it
     asking->Disconnect("nothing came of its way to another place.");
   return isKept;
 }
@@ -223,7 +223,7 @@ bool GameServer::Do(const std::function<void()>& job) {
     RunDueTimers();
     const bool isKept = RunJob(job);
     RunDueTimers();
-    loop.Post([&done, isKept] { done.set_value(isKept); });  // after all posts of the job
+    loop.Post([&done, isKept] { done.set_value(isKept); });  // after everything that the job posted
   });
   return done.get_future().get();
 }
@@ -269,16 +269,16 @@ void GameServer::Handle(Session& session, std::string_view body) {
     if (!session.line) throw;
     RollBack();
     session.Disconnect(name() + " is damaged: " + error.what());
-  } catch (const DamagedRecord& damage) {  // the player's, or another's
+  } catch (const DamagedRecord& damage) {  // the player's own record, or another's
     RollBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), damage.what()));
     session.Refuse(body, kCannotBeRead);
     const bool isSilent = outbox.empty();                       // the answer has no field for a refusal
-    if (LocationOf(&session) != place) return session.Close();  // the client missed the move
+    if (LocationOf(&session) != place) return session.Close();  // the client does not know of its move
     if ((isSilent || session.gameServer) && !std::exchange(session.notes.Of<ToldOfDamage>().isTold, true))
       session.Send<Qm::CS_PacketSystemNoticeRes>(
           [&](auto& notice) { notice.notice = catalogue.Text("server_cannot_be_read"); });
-  } catch (const Refusal& refusal) {  // the request has no fixed answer; clients may repeat it endlessly
+  } catch (const Refusal& refusal) {  // the handler has not answered it; logged once, as it may recur
     RollBack();
     LogOnce(LogLevel::Error, Format("the answer to {0}: {1}", name(), refusal.what()));
     session.Refuse(body, refusal.code);

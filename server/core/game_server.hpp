@@ -42,7 +42,7 @@ class GameServer {
   int Port() const;
   const ServerOptions options;
 
-  // For handlers.
+  // Members that handlers use.
   Catalogue catalogue;
   // A table of the server's content: Rows<Qm::SceneInfo>("scene"), Rows<int>("charmlevellist"). The
   // reference holds until the end of the job.
@@ -52,24 +52,24 @@ class GameServer {
   Accounts accounts{store};
   FeatureStates notes;
   std::vector<Session*> Sessions() const;
-  std::vector<Session*> Players() const;  // in a game server, by number
+  std::vector<Session*> Players() const;  // everyone in a game server, by number; inhabitants, too
   Session* FindPlayer(int usersn) const;
   void After(double seconds, std::function<void()> job);  // by Time::Real, which tests may advance
   void Enter(Session& session, int gameServer);
-  Session& Admit(int usersn);    // enters without a connection
-  void Leave(Session& session);  // stays connected
-  void Kick(Session& session);   // ends its session, and notifies the client
+  Session& Admit(int usersn);    // lets a player in without a connection
+  void Leave(Session& session);  // the player leaves the game server, but stays connected
+  void Kick(Session& session);   // notifies the client, and disconnects it
   void SetTable(int number, const std::string& name, const std::string& rows);
-  std::map<int, Qm::CS_PacketBinFileRes> tables;  // ready to send
+  std::map<int, Qm::CS_PacketBinFileRes> tables;  // by table number, ready to send
   // Call before taking money or items, and after reading any price or amount. False if a release has changed
   // anything that the running job has read, and the client may still show the old value.
   bool MayCharge(Session& player);
   VoiceRelay& Voices() { return *voices; }
 
-  // For other threads: runs `job` on the server's own, and waits for it. False if it failed.
+  // For other threads: runs `job` on the server's thread, and waits for it. False if it failed.
   bool Do(const std::function<void()>& job);
 
-  // For tests, from their own thread.
+  // For tests, from their own thread: replaces the handler of a request.
   template <class Request>
   void Replace(std::function<void(Session&, const Request&)> answer) {
     Do([&, handler = On<Request>(std::move(answer))] { replaced[handler.ids] = handler; });
@@ -80,15 +80,15 @@ class GameServer {
   }
   static inline bool recordsRequests = false;  // requests hold passwords: only for tests
   template <class Request>
-  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred from clients
+  std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred of this type from clients
     std::vector<std::shared_ptr<Request>> found;
     Do([&] {
       for (auto& body : received[IdsOf<Request>()]) found.push_back(Message::Read<Request>(body));
     });
     return found;
   }
-  // Receives each message instead of the connection, and may pass it on with Session::SendBody: late,
-  // reordered, or not at all. Set it with Do.
+  // For tests: receives each message instead of the connection, and may pass it on with Session::SendBody:
+  // late, reordered, or not at all. Set it with Do.
   std::function<void(Session&, const std::string& body)> between;
   void CutLines();
 
@@ -96,8 +96,8 @@ class GameServer {
   friend class Session;
   friend class VoiceRelay;
   struct Step {                   // runs after a successful job
-    std::function<void()> run;    // none: sends a message
-    std::shared_ptr<Session> to;  // receiver
+    std::function<void()> run;    // empty if the step sends a message
+    std::shared_ptr<Session> to;  // receiver of the message
     const MemberTable* kind = nullptr;
     std::string body;
     bool isNews = false;
@@ -119,10 +119,10 @@ class GameServer {
   std::map<std::string, std::any> rows;
   std::map<std::size_t, Handler> replaced;
   std::map<std::uint32_t, std::deque<std::string>> received;
-  std::set<std::string> told;  // lines logged once
-  std::vector<Step> outbox;    // the running job's
+  std::set<std::string> told;  // lines that LogOnce has logged
+  std::vector<Step> outbox;    // steps of the running job
   std::map<int, Session*> players;
-  SocketLoop loop;  // members with connections stand below: destroyed first
+  SocketLoop loop;  // the members below may hold connections: destroyed first
   std::multimap<double, std::function<void()>> timers;
   std::vector<std::shared_ptr<Session>> lineless;
   std::set<std::shared_ptr<Session>> sessions;

@@ -1,7 +1,7 @@
 #pragma once
 // Handlers, in lists at the top level of a source. Each runs as one job, except those for events and for
-// leaving players, which run within the caller's: its changes to the store and its messages take effect only
-// if the job succeeds.
+// leaving players, which run within the caller's. A job's changes to the store and its messages take effect
+// only if it succeeds.
 #include "server/core/session.hpp"
 
 namespace Server {
@@ -15,7 +15,7 @@ struct Handler {
 
 class Handlers {
  public:
-  Handlers(std::initializer_list<Handler> list);  // one handler per request; any number for the others
+  Handlers(std::initializer_list<Handler> list);  // at most one per request; any number of other kinds
   static const std::vector<Handler>& Find(Handler::Kind kind, std::size_t ids = 0);
 };
 
@@ -33,15 +33,15 @@ inline void Require(bool condition, Qm::ret_error_code otherwise) {
   if (!condition) throw Refusal(otherwise);
 }
 
-// A request without a fixed answer.
+// Handles a request that has no fixed answer.
 template <class Request>
 Handler On(std::function<void(Session&, const Request&)> run) {
   return {Handler::Request, IdsOf<Request>(),
           [run](Session& player, std::string_view body) { run(player, *Message::Read<Request>(body)); }};
 }
 
-// A request with one answer, sent after the handler's other messages. Purchases answer with a `res`, so that
-// a grant is known even if its answer is lost.
+// Handles a request that has one answer, sent after the handler's other messages. If its `res` reports
+// success, the request's number is stored, so that a purchase is known even if its answer is lost.
 template <class Request, class Reply>
 Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
   return On<Request>([run](Session& player, const Request& request) {
@@ -68,12 +68,11 @@ Handler InhabitantReceives(void (*run)(Session& me, const Push&)) {
           [run](Session& me, std::string_view body) { run(me, *Message::Read<Push>(body)); }};
 }
 
-// On server start.
 inline Handler OnServerStart(void (*run)(GameServer&)) {
   return {Handler::Starting, 0, [run](Session& nobody, std::string_view) { run(nobody.server); }};
 }
 
-// On a player leaving, in any way.
+// Runs when a player leaves the game server, for whatever reason.
 inline Handler OnPlayerLeaving(void (*run)(Session&)) {
   return {Handler::Leaving, 0, [run](Session& player, std::string_view) { run(player); }};
 }

@@ -10,7 +10,7 @@
 namespace Server::Names {
 
 inline std::array<std::string, 3> KeysOf(std::string_view name) {
-  return {Lower(name), LowerUnicode(name), LookalikeKey(name)};  // the first is an older format
+  return {Lower(name), LowerUnicode(name), LookalikeKey(name)};  // older versions stored Lower(name)
 }
 
 template <class Record>
@@ -20,14 +20,14 @@ int FindOwner(Store& store, std::string_view name) {  // 0: none
   return 0;
 }
 
-// Does not take a look-alike from its earlier owner.
+// Leaves a look-alike name to its earlier owner.
 template <class Record>
 void Reserve(Store& store, std::string_view name, int owner) {
   for (auto& kept : {LookalikeKey(name), LowerUnicode(name)})
     if (!store.FindByName<Record>(kept)) store.SetName<Record>(kept, owner);
 }
 
-// Registers the looks of names from older versions, unless taken.
+// Adds the look-alike keys of names that older versions have stored, unless taken.
 template <class Record>
 void ReserveLookalikes(GameServer& server) {
   auto& store = server.store;

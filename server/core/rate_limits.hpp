@@ -13,7 +13,7 @@ class RateLimits {
     auto found = counts.find(name);
     return found != counts.end() && found->second.until > Time::Real() && found->second.times >= times;
   }
-  // Counts once more. False if over `times` within `seconds`, which start with the first event.
+  // Counts an event. Returns false, without counting, if there were `times` within `seconds` of the first.
   bool Take(const std::string& name, int times, double seconds) {
     ForgetOld();
     if (IsSpent(name, times)) return false;

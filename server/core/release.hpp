@@ -4,7 +4,7 @@ namespace Server {
 
 class GameServer;
 
-// True if there was a release since the last call: the server loads it before the next request, else a
+// True if a release was written since the previous call. The caller loads it before the next request: else a
 // purchase right then would be refused.
 bool CheckForNewRelease(GameServer& server);
 

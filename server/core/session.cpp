@@ -18,19 +18,19 @@
 namespace Server {
 
 namespace {
-// Per connection, before others are served: at most this many requests, and after this time no further one.
+// Limits of a connection's turn: this many requests, and no further one once `kTurn` has passed.
 constexpr int kRequestsInTurn = 16;
 constexpr std::chrono::milliseconds kTurn{3};
-// An address that used more time recently queues each request.
+// Requests from an address wait in a queue if the latest ones took more time than this.
 constexpr std::chrono::milliseconds kAtOnce{20};
-// Seconds between batches of news: a full channel has news every 15 ms, and the system calls cost most.
+// Seconds between batches of news: a full channel has news every 15 ms, and each sending costs much.
 constexpr double kNewsTogether = 0.1;
 
-// Recent messages per player or address.
+// Limits messages per player or address: `kAtOnce` may come together, and `kPerSecond` in the long run.
 template <class Whose, int kPerSecond, int kAtOnce>
 class RecentMessages {
  public:
-  // Returns the seconds to stay quiet.
+  // Returns how many seconds `whose` must pause, 0 or less for none.
   double Add(const Whose& whose, int messages) {
     const double now = Time::Real();
     std::erase_if(fadesAt, [&](auto& each) { return each.second <= now; });
@@ -42,9 +42,9 @@ class RecentMessages {
  private:
   std::map<Whose, double> fadesAt;
 };
-// The most that any one client receives from a player. Per account, so reconnecting does not reset it.
+// Messages from a player to the client that gets most. Per account, so reconnecting does not reset it.
 using MessagesOfPlayers = RecentMessages<int, 20, 100>;
-// What a client receives from all players at an address. It handles 150 messages a second, and twenty friends
+// Messages to one client from all players at an address. A client handles 150 a second, and twenty friends
 // walking in one room make 80.
 using MessagesOfAddresses = RecentMessages<std::string, 100, 300>;
 
@@ -104,7 +104,7 @@ void Session::RollBack() { server.RollBack(); }
 void Session::StoreGranted() {
   Require(!server.catalogue.readings.isPaid || server.MayCharge(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
-  constexpr std::size_t kMost = 20;  // more than any client waits for
+  constexpr std::size_t kMost = 20;  // more answers than any client awaits
   if (!number || !gameServer) return;
   auto& granted = My<Kept::Granted>().numbers;
   granted.push_back(number);
@@ -269,14 +269,14 @@ void Session::ChangeKeys() {
   const std::string fresh = RandomBytes(8);
   auto answer = Message::New<Qm::CS_PacketLoginKeyRes>();
   for (char byte : fresh) answer->key.push_back(static_cast<std::uint8_t>(byte));
-  SendBody(answer->Encode());  // at once: nothing may come between the two keys
+  SendBody(answer->Encode());  // sent at once: no message may come between the two keys
   key = fresh;
 }
 
 std::size_t Session::Received(std::string_view bytes) {
   silentMinutes = 0;
   if (isClosing) return bytes.size();
-  if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // retried later
+  if (waits || (isQueued && received.size() > Frames::kMost)) return 0;  // no bytes taken: offered again
   received += bytes;
   if (!isQueued)
     server.notes.Of<WaitingSessions>().turns.ServedTimeOf(Address()) > kAtOnce ? ServeLater() : Serve();
@@ -310,7 +310,7 @@ void Session::ServeLater() {
   ServeNext(server);
 }
 
-// One at a time, so that new connections are served in between.
+// Serves one waiting session per call of the loop, so that new connections are served in between.
 void Session::ServeNext(GameServer& server) {
   auto& lines = server.notes.Of<WaitingSessions>();
   if (lines.turns.IsEmpty() || std::exchange(lines.isNextCalled, true)) return;
@@ -323,7 +323,7 @@ void Session::ServeNext(GameServer& server) {
     if (!next) return;
     next->isQueued = false;
     next->Serve();
-    if (!next->line->IsOpen()) server.Drop(*next);  // disconnected before its turn, and gets no more
+    if (!next->line->IsOpen()) server.Drop(*next);  // disconnected while it waited: gets no further turn
   });
 }
 
@@ -333,7 +333,7 @@ bool Session::DecodeAndHandle(std::string body) {
   body.pop_back();
   try {
     auto ids = Frames::ReadIds(body);
-    if (ids.Key() == 0) messageIndex = 0;  // a key request restarts it
+    if (ids.Key() == 0) messageIndex = 0;  // a key request restarts the count
     if (index != messageIndex) return false;
     messageIndex = (messageIndex + 1) & 0xff;
   } catch (const std::exception&) {

@@ -34,20 +34,20 @@ class Session : public std::enable_shared_from_this<Session> {
   Session(GameServer& server, std::shared_ptr<TcpConnection> line);
 
   GameServer& server;
-  int usersn = 0;      // once signed in
+  int usersn = 0;      // the player's number; 0 before the sign-in
   int gameServer = 0;  // 0: none; see GameServer::Enter
   int channel = 0;
   int room = 0;      // 0: none
   std::string host;  // address at which the client reaches the server, if known
   bool isInhabitant = false;
-  std::int64_t number = 0;  // current request's; 0 for none
+  std::int64_t number = 0;  // of the current request; 0 for none
   FeatureStates notes;
 
   template <class Record>
   Record& My() {
     return Records().Get<Record>(usersn);
   }
-  void After(double seconds, std::function<void(Session&)> job);  // unless the player has left
+  void After(double seconds, std::function<void(Session&)> job);  // skips `job` if the player has left
   // Simulates a client's request, delayed: the same handler runs.
   template <class Request>
   void Ask(double seconds, std::function<void(Request&)> fill = nullptr) {
@@ -56,9 +56,9 @@ class Session : public std::enable_shared_from_this<Session> {
     Ask(seconds, *request);
   }
   void Ask(double seconds, const Message& request);
-  std::function<void(const std::string& body)> inbox;  // without a connection
-  void RollBack();                                     // also drops the job's messages
-  void StoreGranted();  // the current request: throws a Refusal if a release has changed its prices
+  std::function<void(const std::string& body)> inbox;  // receives messages if there is no connection
+  void RollBack();                                     // drops the job's changes and messages
+  void StoreGranted();  // stores the request's number; throws a Refusal if a release has changed its prices
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {
@@ -69,9 +69,9 @@ class Session : public std::enable_shared_from_this<Session> {
   void Send(const Message& message, bool isNews = false);
   // For frequent updates about others: sends the first at once, then batches them per tenth of a second.
   void SendBatched(const Message& message) { Send(message, true); }
-  // Answers with `why` and the request's members, by which windows match it. Does nothing without a `res`.
+  // Answers with `why` and the request's members, by which windows match it; not if the answer has no `res`.
   void Refuse(std::string_view request, Qm::ret_error_code why);
-  void SendLatest(const Message& message);  // replaces earlier ones of its kind from this job
+  void SendLatest(const Message& message);  // replaces messages of this type that the job has sent
 
   // Rate limit for what a player can make the server send to others, since a client takes only a few messages
   // a frame. Runs the job at once, unless one of that topic ran within `seconds`: then it waits, and a later
@@ -86,11 +86,11 @@ class Session : public std::enable_shared_from_this<Session> {
 
   std::string Address() const;  // the client's, without its port
   std::string ServerAddress() const { return line && host.empty() ? line->Local() : host; }
-  void Close();       // after sending all; reads no more
+  void Close();       // disconnects after sending all messages; reads no more
   void ChangeKeys();  // for a client that starts: sends a new key, valid from the next message on
 
   // For tests that intercept messages.
-  void SendBody(std::string body, bool isNews = false);  // one message
+  void SendBody(std::string body, bool isNews = false);  // sends one encoded message
   void SendRaw(std::string bytes) { line->Send(std::move(bytes)); }
 
  private:

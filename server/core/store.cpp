@@ -46,8 +46,8 @@ Store::Store(const std::string& path) : path(path) {
   }
 }
 
-// Copying reads the whole database. An unreadable one is served only if there is no copy. An empty one with
-// copies has lost its records: serving it would soon replace the copies, too.
+// Copying reads the whole database. An unreadable database is served only if there is no copy. An empty
+// database that has copies has lost its records: serving it would soon replace the copies, too.
 void Store::CopyAtStart() {
   try {
     Copy();
@@ -74,12 +74,12 @@ void Store::Copy() {
     LogError(Format("{0} is damaged: {1}{2}", path, damage, DatabaseCopies::HowToRestore(path)));
 }
 
-// Returns "" if there is none. Copying alone finds little, since pages with wrong contents are copied, too.
+// Returns "" for a sound database. Copying alone finds little, since damaged pages are copied, too.
 std::string Store::FindDamage() {
   if (auto found = RunSql("PRAGMA integrity_check(1)"); found.at(0) != "ok") return found[0];
   try {
     for (auto& kind : RunSql("SELECT DISTINCT kind FROM records"))
-      if (auto record = Message::Create(kind))  // none for kinds of newer servers
+      if (auto record = Message::Create(kind))  // empty for types of newer servers
         for (int number : Numbers(record->Members(), kAllNumbers)) Read(record->Members(), number);
   } catch (const DamagedRecord& error) {
     return error.what();

@@ -1,5 +1,5 @@
 #pragma once
-// All persistent data: records of the .proto files below server/, each under its kind and a number.
+// All persistent data: records of the .proto files below server/, each under its type and a number.
 //
 //   auto& box = store.Get<Kept::Mailbox>(usersn);  // a new one if there is none
 //   box.letters.push_back(letter);                 // saved if the job succeeds, dropped if it throws
@@ -34,7 +34,7 @@ class Store {
     return last.empty() ? 0 : last[0];
   }
 
-  // Records may have names, for lookup without a search. The number 0 is none, and frees a name.
+  // Gives a record a name, by which FindByName finds its number. The number 0 frees the name.
   template <class Record>
   void SetName(const std::string& name, int number) {
     SetName(Record::Table(), name, number);

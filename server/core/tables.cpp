@@ -49,11 +49,11 @@ constexpr std::string_view kTuning[] = {"badge",
                                         "starreward",
                                         "wawarewardinfo"};
 
-// Not for clients: secret, or in the package.
+// Tables not sent to clients: they are secret, or part of the installed package.
 constexpr std::array<std::string_view, 6> kOwn{"drawprize", "giftcode",     "outlines",
                                                "RedBag",    "SceneWaiting", "VideoSoundSet"};
 
-// All that decides prices and what they buy: by the name of a value or a table, or by shop id.
+// Everything that decides prices and what they buy, keyed by the name of a value or a table, or by shop id.
 using PriceTerms = std::map<std::string, std::string>;
 
 // Current prices.
@@ -71,7 +71,7 @@ struct ShownPrices {
   std::optional<int> list;
 };
 
-// Compressing takes a tenth of a second: the tests, which start a server each, do it once.
+// Returns a table as clients load it. Keeps the result for the tests: compressing takes a tenth of a second.
 CS_PacketBinFileRes PackTable(int number, const std::string& name, const std::string& rows) {
   struct Packed {
     std::string rows;
@@ -127,7 +127,7 @@ int ChecksumOf(const PriceTerms& terms) {
   return static_cast<int>(Crc32(all) & INT32_MAX) | 1;  // never 0
 }
 
-// True if clients lack a value or a price.
+// Updates the checksums of prices. True if the table of values has changed, so that clients must load it.
 bool UpdatePriceChecksums(GameServer& server) {
   auto& list = server.notes.Of<PriceList>();
   PriceTerms tables, terms;
@@ -206,7 +206,7 @@ bool GameServer::LoadCatalogue() {
   catalogue.Update(*all);
   CatalogueOffers& offers = notes.Of<PriceList>().offers;
   offers.rows = all->offers;
-  for (auto& item : all->items)  // choice 0 marks items that are timed but not sold
+  for (auto& item : all->items)  // a shop id that ends in 0 marks a timed item as not for sale
     if (item->isTimed && !catalogue.OfferOf(item->id))
       offers.rows.emplace_back(std::make_shared<CatalogueOffer>())->shopID = item->id * 10;
   SetTable(kOffers, "offers.bytes", offers.Encode());
@@ -217,7 +217,7 @@ bool GameServer::LoadCatalogue() {
 void GameServer::LoadTables() {
   bool changed = false, isPriced = false;
   RunGuarded("the catalogue", [&] { isPriced = LoadCatalogue(); });
-  std::error_code none;  // the folder may come later
+  std::error_code none;  // the folder may not exist yet
   for (auto& entry : std::filesystem::directory_iterator(options.tables, none)) {
     if (entry.path().extension() != ".bytes") continue;  // still being written
     auto time = entry.last_write_time();

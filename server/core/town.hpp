@@ -5,8 +5,8 @@ namespace Server {
 
 class GameServer;
 
-// Identifies this server to clients, which keep a player's data apart for each: drawn once, and kept in the
-// database. Not for the server's own thread.
+// Returns the id by which clients keep this server's data apart from that of others: drawn once, and stored
+// in the database. Call it from other threads than the server's.
 std::string TownId(GameServer& server);
 
 }  // namespace Server

@@ -79,8 +79,8 @@ void VoiceRelay::AcceptTicket(int usersn, Connection& line, const UdpListener::P
   if (player.IsWithinRateLimit("relay", kMostInASecond, 1)) socket.Send(from, "\1");
 }
 
-// A datagram from an unknown port: a router may have changed a singer's. Sends new tickets to silent players
-// at that address.
+// Handles a datagram from an unknown port, since a router may have changed a singer's port. Sends new tickets
+// to silent players at that address.
 void VoiceRelay::RenewTickets(const std::string& address) {
   constexpr double kSilent = 1;
   for (auto& [usersn, line] : lines)
@@ -90,7 +90,7 @@ void VoiceRelay::RenewTickets(const std::string& address) {
 }
 
 void PassVoice(Session& speaker, std::string_view datagram) {
-  // Shorter datagrams look like the relay's own.
+  // Datagrams no longer than a probe would look like the relay's own.
   if (!speaker.room || datagram.size() <= kProbe || datagram.size() > kLargestVoice) return;
   bool hasTheWord = false;
   Raise(speaker, SpeakPermissionQuery{hasTheWord});

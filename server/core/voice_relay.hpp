@@ -10,20 +10,20 @@ class GameServer;
 class Session;
 
 // Relays the voices of a room to the players in it, all through one port. Each player has a ticket, sent only
-// over the game connection: others at the same address may know the number. The client sends number (4 bytes,
-// little-endian) and ticket until one byte comes back; then its datagrams reach the others, and probes of 12
-// bytes are echoed.
+// over the game connection: others at the same address may know the player's number. The client sends number
+// (4 bytes, little-endian) and ticket until one byte comes back; then its datagrams reach the others, and
+// probes of 12 bytes are echoed.
 class VoiceRelay {
  public:
   VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address, int port);
   int Port() const { return socket.Port(); }
-  Bytes MakeTicket(int usersn);  // replaces the last
+  Bytes MakeTicket(int usersn);  // replaces the player's previous ticket
   void Close(int usersn);
   void SendToRoom(const Session& speaker, std::string_view bytes);
 
  private:
   struct Connection {
-    std::string knock;  // number and ticket
+    std::string knock;  // the player's number and ticket
     UdpListener::Peer peer;
     double heard = 0;
   };

@@ -1,5 +1,5 @@
 #pragma once
-// Access to the voice relay, for datagrams that reach it and players without a connection.
+// The voice relay's entry, for datagrams that reach it and for players without a connection.
 #include "server/core/session.hpp"
 
 namespace Server {
@@ -7,7 +7,7 @@ namespace Server {
 // Sends `datagram` to the speaker's room, if the speaker may speak, within limits.
 void PassVoice(Session& speaker, std::string_view datagram);
 
-// Players may not speak unless a feature that handles this allows it.
+// Asks whether a player may speak. Features that handle it set `hasTheWord`; otherwise nobody may.
 struct SpeakPermissionQuery {
   bool& hasTheWord;
 };

@@ -1,4 +1,4 @@
-// What a player owns and wears.
+// The bag: items that a player owns, and those worn.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/core/days.hpp"
@@ -19,7 +19,7 @@ using enum BIGTYPE;
 namespace {
 
 constexpr std::uint32_t kNever = UINT32_MAX;  // clients show an expiry five or more years ahead as permanent
-constexpr int kPocket = 100008;               // adds bag slots, takes none
+constexpr int kPocket = 100008;               // an item that adds bag slots, and takes none
 
 BIGTYPE TypeOf(const CatalogueItem& thing) { return static_cast<BIGTYPE>(thing.type); }
 
@@ -63,7 +63,7 @@ bool GiveMoneyOrPoints(GameServer& server, int usersn, const CatalogueItem& thin
   return true;
 }
 
-// Credits the price of an item already owned forever. False if the shop has none.
+// Credits the price of an item already owned forever. False if the shop has no price for it.
 bool RefundItsPrice(GameServer& server, int usersn, const CatalogueItem& thing, int days) {
   const auto offer = Prices::OfferForDays(server, thing.id, days);
   if (!offer) return false;
@@ -163,7 +163,7 @@ void BuySlots(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBa
   Require(CountPockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
   Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
-  server.catalogue.readings.NoteRead("BAG_POCKET");  // pocket size
+  server.catalogue.readings.NoteRead("BAG_POCKET");  // slots that the price pays for
   Spending::Buy(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
                 ERROR_ITEM_BUY_BAG_NO_MONEY);
 }

@@ -29,7 +29,7 @@ struct ParsedLine {
   const char* fault = "";
 };
 
-// Brackets quote a name that begins with "#": names have none.
+// Brackets quote a name that begins with "#": player names contain no brackets.
 ParsedLine Parse(GameServer& server, const std::string& line) {
   static const std::regex kLine(R"((?:\[([^\]]+)\]|(\S.*?))\s+(\d{4}-\d\d-\d\d)\s*(.*))");
   std::smatch cells;

@@ -8,7 +8,7 @@ struct Part {
   int code = 0, count = 0;  // as for Bag::Give
 };
 
-std::vector<Part> Contents(GameServer& server, int code, int count);  // `code` if it is no box
+std::vector<Part> Contents(GameServer& server, int code, int count);  // `code` itself if it is no box
 void Reward(GameServer& server, int usersn, int code, int count = 1);
 
 }  // namespace Server::Boxes

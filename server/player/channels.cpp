@@ -98,7 +98,7 @@ const Handlers kChannels{
       });
     }),
 
-    On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // clients send it on arrival
+    On<CS_PacketSystemNoticeReq>([](Session& player, const auto&) {  // sent by clients on arrival
       Bag::ReportExpired(player);
       player.Send<CS_PacketSystemNoticeRes>(
           [&](auto& answer) { answer.notice = player.server.catalogue.Text("server_notice"); });

@@ -6,16 +6,16 @@ namespace Server {
 class GameServer;
 class Session;
 
-struct LeavingChannel {};           // raised before the player leaves
+struct LeavingChannel {};           // raised before the player leaves the channel
 struct MissedMessagesRequested {};  // raised once per connection: the client asks for missed messages
 
 namespace Channels {
 bool HasFreePlace(GameServer& server, int gameServer, int channel);
 bool IsForBeginners(int channel);
 int FindFreeChannel(GameServer& server, int gameServer);  // the first that is not full; 0 if all are
-// The game server to offer: with most followed players, else the last one, and for newcomers the fullest.
+// Returns the game server to offer: with most followed players, else `last`, and for newcomers the fullest.
 int PickGameServer(Session& player, int last);
-// The channel to start in: with most followed players, else the fullest. 0 if all are full.
+// Returns the channel to start in: with most followed players, else the fullest. 0 if all are full.
 int PickStartChannel(Session& player, int gameServer);
 // Moves a player to a channel of the same game server and answers; refuses full or unknown channels.
 void Enter(Session& player, int channel);

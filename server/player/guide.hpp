@@ -3,12 +3,12 @@
 
 namespace Server {
 
-// Server state. The program game_server may switch it off: then all players count as past the guide.
+// Server state: the program game_server may switch the novice guide off. Then all players count as past it.
 struct NoviceGuiding {
   bool isOn = true;
 };
 
-// Finishes a unit that clients cannot judge; they see it at the next request. False if it already was.
+// Finishes a unit that clients cannot judge; they see it at their next request. False if already finished.
 bool FinishGuideUnit(GameServer& server, int usersn, int unit);
 bool HasFinishedGuideUnit(GameServer& server, int usersn, int unit);  // also true if the guide is off
 

@@ -17,7 +17,7 @@ void AddPoints(int& level, int& points, int more, int highest, SizeOf sizeOf) {
   points = static_cast<int>(std::min<std::int64_t>(all, sizeOf(level)));
 }
 
-// The same with a list of all levels' sizes.
+// Adds points to a level, with a list of all levels' sizes.
 inline void AddPoints(int& level, int& points, int more, const std::vector<int>& sizes) {
   AddPoints(level, points, more, static_cast<int>(sizes.size()),
             [&](int each) { return sizes.at(static_cast<std::size_t>(each - 1)); });

@@ -16,11 +16,11 @@ namespace Server {
 class GameServer;
 
 struct PlayerHooks {
-  void (*isShown)(GameServer&, int usersn, Qm::PacketUserInfo&) = nullptr;  // fill in what others see
+  void (*isShown)(GameServer&, int usersn, Qm::PacketUserInfo&) = nullptr;  // fills in what others see
   void (*getsPet)(GameServer&, int usersn, int code, int count) = nullptr;
   void (*rises)(GameServer&, int usersn, int levels) = nullptr;
-  void (*gathers)(GameServer&, Qm::RANK_TYPE what, int usersn, int points) = nullptr;  // new total
-  void (*spends)(GameServer&, int usersn, int diamonds) = nullptr;  // not refundable any more
+  void (*gathers)(GameServer&, Qm::RANK_TYPE what, int usersn, int points) = nullptr;  // `points`: new total
+  void (*spends)(GameServer&, int usersn, int diamonds) = nullptr;  // once they cannot be refunded any more
   void (*buys)(GameServer&, int usersn) = nullptr;
   void (*brings)(GameServer&, int usersn, int newcomer) = nullptr;  // `newcomer` used the player's code
 };

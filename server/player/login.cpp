@@ -178,7 +178,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
   const int usersn = byPlatform ? session.server.store.FindByName<Kept::PlatformAccount>(request.username)
                                 : session.server.accounts.Find(request.username);
   const std::string digest = session.server.store.Get<Kept::Login>(usersn).password;
-  if (!byPlatform && Accounts::IsGuestDigest(digest))  // quick, so on this thread
+  if (!byPlatform && Accounts::IsGuestDigest(digest))  // a guest's digest is quick to check: on this thread
     return Accounts::Matches(request.passwd, digest)
                ? LetIn(session, usersn)
                : Refuse<CS_PacketLoginLoginRes>(session, kWrongPassword);
@@ -193,7 +193,7 @@ void SignIn(Session& session, const CS_PacketLoginLoginReq& request) {
                           });
 }
 
-// The platform keeps the number; this server only confirms.
+// The platform keeps the phone number; this server only confirms.
 void BindPhone(Session&, const CS_PacketBindMobileReq&, CS_PacketBindMobileRes&) {}
 
 void Ping(Session& session, const CS_PacketLoginPingReq& request, CS_PacketLoginPingRes& answer) {

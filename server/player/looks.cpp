@@ -35,7 +35,7 @@ namespace {
 const Handlers kPortraits{OnServerStart([](GameServer& server) {
   Every(server, kHour, [](GameServer& server) {
     ForEachRecord<Kept::Character>(server, [](GameServer& server, int usersn) {
-      if (Players::Exists(server, usersn)) Looks::RenewPortrait(server, usersn);  // only with a character
+      if (Players::Exists(server, usersn)) Looks::RenewPortrait(server, usersn);
     });
   });
 })};

@@ -1,10 +1,10 @@
 #pragma once
-// The portrait shows the player's current hair and skin.
+// Updates the portrait to the player's current hair and skin.
 #include "server/player/players.hpp"
 
 namespace Server::Looks {
 
 void RenewPortrait(GameServer& server, int usersn);
-void Update(Session& player);  // after changing worn items: also raises LooksChanged
+void Update(Session& player);  // call after changing worn items; raises LooksChanged
 
 }  // namespace Server::Looks

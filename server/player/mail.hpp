@@ -10,7 +10,7 @@ inline bool IsBill(const Qm::PacketNoteInfoLite& head) {  // a payment request, 
   return head.type == Qm::NOTE_TYPE::NOTE_TYPE_TAKE;
 }
 
-// The head of a player's letter. Has no title, where a player's text would look official: clients add one.
+// Returns the head of a player's letter, without a title, which would look official: clients add one.
 Qm::PacketNoteInfoLite MakeLetterHead(GameServer& server, int usersn, Qm::NOTE_TYPE type);
 void Attach(Qm::PacketNoteInfoLite& head, int code, int count);
 int ItemCodeOf(Qm::MONEYTYPE money);  // item code to attach; 0: letters cannot carry it

@@ -56,7 +56,7 @@ bool ShareAnEntry(const std::shared_ptr<Kept::Occasion>& one, const std::shared_
   return one->type == other->type && one->from == other->from;
 }
 
-// Drops the oldest, but keeps one per entry: with none it could never be withdrawn.
+// Drops the oldest occasions, but keeps one for each entry: without any, the entry could never be withdrawn.
 void DropExcessOccasions(std::vector<std::shared_ptr<Kept::Occasion>>& occasions) {
   constexpr std::size_t kMost = 500;
   while (occasions.size() > kMost)
@@ -121,7 +121,7 @@ void News::Tell(GameServer& server, int usersn, int item, int count, const std::
   SendBox(server, usersn);
 }
 
-// Occasions of an entry that was read no longer count.
+// Once an entry is read, its earlier occasions no longer count.
 void News::WriteAbout(GameServer& server, int usersn, MessageType type, int from, int about) {
   if (IgnoresNews(server, usersn)) return;
   auto& news = server.store.Get<Kept::News>(usersn);

@@ -6,11 +6,11 @@
 
 namespace Server {
 
-struct NewsRequested {};  // raised before the box is sent, to add events that came due
+struct NewsRequested {};  // raised before the box is sent, so that features add events that came due
 
 namespace News {
-// Repeating an action moves its entry to the new time, so that nobody floods the box. `from` is 0 for events
-// without a sender, `item` is the subject; `at` is the time, if it was earlier.
+// Adds an entry. Repeating an action moves its entry to the new time, so that nobody floods the box. `from`
+// is 0 for events without a sender, `item` is the subject; `at` is the time, if it was earlier.
 void Write(GameServer& server, int usersn, Qm::MessageType type, int from, int item = 0, int at = Now());
 // Writes news that can be withdrawn. `about` is the number of a photo, for example.
 void WriteAbout(GameServer& server, int usersn, Qm::MessageType type, int from, int about);

@@ -24,7 +24,7 @@ namespace {
 constexpr std::size_t kLongestNick = 12, kLongestPlace = 40, kLongestSignature = 100;
 constexpr int kStarSigns = 12, kSkin = 330, kNameCard = 100030;
 
-// An invite code is a letter and the friend's number.
+// An invite code is the letter T and the inviter's number.
 std::string InviteCodeOf(int usersn) { return Format("T{0}", usersn); }
 
 int FindInviter(Session& player, std::string_view code) {
@@ -39,7 +39,7 @@ int FindInviter(Session& player, std::string_view code) {
 // Shared by creating a character and editing its profile.
 template <class Request>
 void SetProfile(const Catalogue& catalogue, PacketBaseInfo& base, const Request& request) {
-  // 0 is none. A day's slack is for time zones; a year beyond 2038 arrives as one before 1970.
+  // A birthday of 0 is none. A day's slack is for time zones; a year beyond 2038 arrives as one before 1970.
   Require(request.birthday >= -kDay && request.birthday - kDay <= Now(), kNoBirthday);
   Require(request.constellation >= 0 && request.constellation <= kStarSigns, kNoBirthday);
   if (request.location != base.location) RequireReadable(request.location, kLongestPlace);
@@ -101,7 +101,7 @@ void Modify(Session& player, const CS_PacketModifyUserReq& request, CS_PacketMod
 void SendOwnInfo(Session& player, const CS_PacketUserinfoSelfReq&) {
   if (!Players::Exists(player.server, player.usersn)) return;
   Raise(player, SignOfLife{});                  // proves that the client is there
-  Hearts::Count(player.server, player.usersn);  // adds those grown since
+  Hearts::Count(player.server, player.usersn);  // adds hearts that have grown since
   Bag::WatchExpiry(player);
   Looks::RenewPortrait(player.server, player.usersn);
   player.Send<CS_PacketUserinfoSelfRes>([&](auto& answer) {

@@ -10,7 +10,7 @@ struct BeganToFollow {  // raised for the follower
 };
 
 struct RelationHooks {
-  void (*parted)(GameServer&, int one, int other) = nullptr;  // may be offline
+  void (*parted)(GameServer&, int one, int other) = nullptr;  // `one` and `other` may be offline
 };
 using RelationListener = Listener<RelationHooks>;
 
@@ -22,16 +22,16 @@ void AddFollower(GameServer& server, int fan, int usersn);  // no checks, no not
 bool Unfollow(GameServer& server, int fan, int usersn);     // false if not following
 void UnfollowBoth(GameServer& server, int one, int other);  // neither follows the other any more
 
-// True if a popup of kind `with` from `sender` may interrupt the player. Strangers may be a crowd, so those
-// of one address are counted together.
+// True if a popup of kind `with` from `sender` may interrupt the player. Strangers at one address share a
+// limit, since they may be a crowd.
 bool MayInterrupt(GameServer& server, int usersn, int sender, const std::string& with);
 
-// Which waiting item to drop for a new one, by sender: the oldest from strangers, from the address with most
-// items, so a crowd of accounts only displaces its own. Items from known players go last.
+// Returns which waiting item to drop for a new one, by sender: the oldest from strangers, from the address
+// with most items, so that a crowd of accounts displaces only its own. Items from known players go last.
 std::size_t PickToDrop(GameServer& server, const std::vector<int>& senders,
                        const std::function<bool(int sender)>& isKnown);
 
-// The same for a player's `waiting` items. Followed players are known.
+// Returns which of a player's `waiting` items to drop. Followed players count as known.
 template <class List, class SenderOf>
 auto PickToDrop(GameServer& server, int usersn, List& waiting, SenderOf senderOf) {
   std::vector<int> senders;

@@ -18,12 +18,12 @@ class RequestsToResend {
   void Forget(int usersn) {
     latest.erase({usersn, IdsOf<Push>()});
   }
-  void ForgetBetween(int one, int other) {  // all kinds
+  void ForgetBetween(int one, int other) {  // requests of all kinds
     for (auto [usersn, from] : {std::pair(one, other), {other, one}})
       std::erase_if(latest,
                     [&](auto& each) { return each.first.first == usersn && each.second.from == from; });
   }
-  // For each new connection; null after `holds` seconds.
+  // Returns the latest request, to resend it on a new connection; null once it is older than `holds` seconds.
   template <class Push>
   std::shared_ptr<Push> Latest(int usersn, double holds) const {
     const auto found = latest.find({usersn, IdsOf<Push>()});

@@ -9,8 +9,8 @@ namespace Server::Spending {
 void Buy(Session& player, Qm::MONEYTYPE money, std::int64_t price, Qm::ret_error_code tooLittle);
 void CountPurchase(GameServer& server, int usersn);
 
-// Refundable payments are only held, then returned by Wallet::Give or counted here. Count may run in another
-// player's job, so it skips damaged records.
+// Takes a payment that may still be refunded: Wallet::Give returns it, or Count counts it once it is final.
+// Count may run in another player's job, so it skips damaged records.
 void PayRefundable(Session& player, Qm::MONEYTYPE money, std::int64_t amount, Qm::ret_error_code tooLittle);
 void Count(GameServer& server, int usersn, Qm::MONEYTYPE money, std::int64_t amount);
 

@@ -1,4 +1,4 @@
-// Spending: four kinds of money, and hearts.
+// A player's money, of four kinds, and hearts.
 #include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
@@ -22,7 +22,7 @@ int& Purse(GameServer& server, int usersn, MONEYTYPE money) {
   return *purses[static_cast<std::size_t>(money)];
 }
 
-// Mails what does not fit, as with a full bag, so that callers need not care.
+// Mails the part of `amount` that does not fit, as with a full bag, so that callers need not care.
 void AddOrMail(GameServer& server, int usersn, int& purse, std::int64_t amount, int code) {
   Require(amount >= 0 && amount <= INT32_MAX, ERROR_OPERATE_FAILED);
   const int fits = static_cast<int>(std::min<std::int64_t>(amount, INT32_MAX - purse));
@@ -38,7 +38,7 @@ void Subtract(int& purse, std::int64_t amount, ret_error_code tooLittle) {
   purse -= static_cast<int>(amount);
 }
 
-// Updates hearts on access. `nexttili` is when the next one is due, 0 while none grows.
+// Updates hearts on access. `nexttili` is the time at which the next heart is due, 0 while none grows.
 int& UpdateHearts(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   const int most = server.catalogue.Value("MAX_HEART"), seconds = server.catalogue.Value("HEART_GROWUP_SEC");
@@ -105,7 +105,7 @@ bool Hearts::Take(GameServer& server, int usersn, int count) {
   int& hearts = UpdateHearts(server, usersn);
   if (hearts < count) return false;
   hearts -= count;
-  UpdateHearts(server, usersn);  // starts the next one's timer
+  UpdateHearts(server, usersn);  // starts the timer of the next heart
   Players::TellValues(server, usersn);
   return true;
 }

@@ -30,7 +30,7 @@ constexpr World kWorlds[] = {
     {8, "server_world_tin", "server_world_tin_tip", Quiet, false},
 };
 
-// The client strips all spaces from the list; these stay.
+// The client strips all spaces from the list, except no-break spaces.
 std::string WithNoBreakSpaces(const std::string& text) { return Replace(text, " ", "\u00a0"); }
 
 const World* FindWorld(int id) {
@@ -67,7 +67,7 @@ void Enter(Session& session, const CS_PacketEnterGameReq& request) {
   if (world->status == Full || !channel) return answer(kServerFull);
 
   const bool hasAvatar = Players::Exists(server, session.usersn);
-  if (hasAvatar) {  // needed after entering: if damaged, refuses now
+  if (hasAvatar) {  // reads records that are needed after entering: if damaged, refuses now
     Players::Info(server, session.usersn);
     session.My<Kept::Granted>();
   }

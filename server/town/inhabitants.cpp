@@ -25,7 +25,7 @@ struct Person {
   int ride = 0, glitter = 0;  // `glitter`: effect on the top or outfit
 };
 
-// Add new ones at the end: numbers follow from the order. No player would think of these names.
+// Add new inhabitants at the end: their numbers follow from the order. No player would think of these names.
 const Person kPeople[] = {
     {"Mikuli", kGirl, 14, 22001, {20101, 20400, 20762, 20881}, 0, kStars},
     {"Ravolo", kBoy, 22, 22004, {20283, 20420, 20669, 20844, 21182}},
@@ -88,7 +88,7 @@ struct Errand {
   bool isTaken = false;
 };
 
-// Renames older inhabitants, to free names that players would choose.
+// Renames an inhabitant from an older database, to free a name that players would choose.
 void RenameInhabitant(Session& me, const char* name) {
   auto& nick = Players::Base(me.server, me.usersn).nick;
   if (nick == name || Players::Find(me.server, name)) return;
@@ -124,7 +124,7 @@ Session& AddInhabitant(GameServer& server, const Person& person, int usersn) {
   return me;
 }
 
-// A separate job each: a failure does not stop the others.
+// Raises the event in a separate job for each inhabitant: a failure does not stop the others.
 void RaisePendingRequests(GameServer& server) {
   for (Session* one : Inhabitants::All(server))
     one->After(0, [](Session& me) { Raise(me, PendingRequests{}, SkipIfDamaged); });
@@ -135,7 +135,7 @@ const Handlers kInhabitants{
 
 }  // namespace
 
-// Created on first use, since features start in any order.
+// Inhabitants are created on first use, since features start in any order.
 const std::vector<Session*>& Inhabitants::All(GameServer& server) {
   auto& people = server.notes.Of<Population>().people;
   if (people.empty())

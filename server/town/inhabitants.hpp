@@ -17,11 +17,11 @@ const std::vector<Session*>& All(GameServer& server);
 Session& Named(GameServer& server, const std::string& nick);
 bool Has(GameServer& server, int usersn);
 
-// Returns fewer if not enough are free. Prefers those not on the square, to keep it lively. Free ones are in
-// no channel: the caller sets `gameServer` and `channel`.
+// Takes up to `count` free inhabitants, preferably not from the square, to keep it lively. They are in no
+// channel: the caller sets `gameServer` and `channel`.
 std::vector<Session*> Reserve(GameServer& server, int count,
                               const std::function<bool(Session&)>& fits = nullptr);
-bool Reserve(Session& somebody);  // false for real players, or if already taken
+bool Reserve(Session& somebody);  // false for players, and for inhabitants who are not free
 void Release(Session& inhabitant);
 bool IsFree(Session& somebody);
 int CountFree(GameServer& server);

@@ -11,7 +11,7 @@ struct Life {
   int dances = 0, flawless = 0, songs = 0;
   int toys = 0, presents = 0, purchases = 0;  // won, given, made
   int diamonds = 0;                           // spent
-  int fans = 0, charm = 0, popularity = 0;    // popularity without presents
+  int fans = 0, charm = 0, popularity = 0;    // `popularity` excludes that from presents
 
   static Life Of(Session& inhabitant);
 };

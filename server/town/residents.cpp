@@ -13,7 +13,7 @@ namespace {
 
 struct Stop {
   std::shared_ptr<Message> request;
-  float seconds;  // for this stop
+  float seconds;  // time to spend at this stop
 };
 
 Stop Walk(float x, float z, float seconds = 9) {
@@ -45,7 +45,7 @@ constexpr int kTurtle = 24001, kDog = 24011, kChick = 24021, kElephant = 24031, 
 
 struct Day {
   const char* who;
-  std::vector<Stop> stops;  // repeated
+  std::vector<Stop> stops;  // repeated in this order
   int pet = 0;
 };
 
@@ -117,7 +117,7 @@ void ContinueDay(Session& me, const Day& day, std::size_t now) {
   me.After(stop.seconds, [&day, now](Session& me) { ContinueDay(me, day, now + 1); });
 }
 
-// Starts where the last walk ended.
+// Places the inhabitant where the last walk of the day ends, and then at the first stop.
 void StartDay(Session& me, const Day& day) {
   Square::Arrive(me, true);
   me.After(0, [&day](Session& me) { CareForPet(me, day.pet); });
@@ -131,7 +131,7 @@ void TakePlaces(GameServer& server) {
     Inhabitants::Named(server, day.who).After(0, [&day](Session& me) { StartDay(me, day); });
 }
 
-// Starts the routines when the first player arrives, a moment apart.
+// Starts the inhabitants' routines one after the other when the first player arrives.
 void StartRoutines(Session& visitor, const Square::Arrived&) {
   if (visitor.isInhabitant || std::exchange(visitor.server.notes.Of<Routines>().isAwake, true)) return;
   constexpr double kFirst = 2, kApart = 0.7;

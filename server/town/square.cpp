@@ -61,7 +61,7 @@ std::vector<Session*> OtherVisitors(Session& player) {
 
 constexpr float kBroad = 0.8f;
 
-// A player right before another hides the other from the camera, so that counts as closer.
+// A player right in front of another hides them from the camera, so that distance counts as smaller.
 float ApparentDistance(Spot one, Spot other) {
   constexpr float kDeep = 1.7f, kHiding = 0.3f;
   const Spot way{std::abs(one.x - other.x), std::abs(one.z - other.z)};
@@ -153,7 +153,7 @@ void Tell(const std::vector<Session*>& listeners, Session& about, Visit::News ne
     });
 }
 
-// However fast a player acts, others receive only the result.
+// Notifies others only at intervals: however fast a player acts, they receive only the result.
 void TellOthers(Session& player, bool Visit::News::* what) {
   if (!Square::Has(player)) return;
   VisitOf(player).untold.*what = true;
@@ -200,7 +200,7 @@ Square::Spot Square::NearestFree(Session& player, Spot wanted) {
       if (const Spot spot{wanted.x + aside * static_cast<float>(steps), wanted.z};
           IsFreeGround(spot) && DistanceToNearest(others, spot) >= kBodyWidth)
         return spot;
-  return wanted;  // all taken
+  return wanted;  // all spots are taken
 }
 
 void Square::Arrive(Session& player, bool inEveryChannel) {
@@ -210,7 +210,7 @@ void Square::Arrive(Session& player, bool inEveryChannel) {
   visit.spot = FindFreeSpot(OtherVisitors(player));
   VisitorsIn(player.server, channel).push_back(&player);
   TellOthers(player, &Visit::News::looks);
-  Raise(player, Arrived{}, SkipIfDamaged);  // a failure must hide nobody
+  Raise(player, Arrived{}, SkipIfDamaged);  // a damaged record must not hide the player
 }
 
 void Square::Leave(Session& player) {
@@ -242,7 +242,7 @@ void Square::Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
   if (request.pos < SOCIAL_ROOM_POS::POS_NONE || request.pos > SOCIAL_ROOM_POS::POS_CLAWTOY ||
       request.point < 0 || request.point > kLastSeat)
     return refuse(ret_error_code::ERROR_OPERATE_FAILED);
-  auto hasIt = [&](Session* other) {  // or is on the way there
+  auto hasIt = [&](Session* other) {  // true even if `other` is still on the way there
     return VisitOf(*other).seat == request.pos && VisitOf(*other).point == request.point;
   };
   if (request.pos != SOCIAL_ROOM_POS::POS_NONE && std::ranges::any_of(OtherVisitors(player), hasIt))
@@ -250,7 +250,7 @@ void Square::Sit(Session& player, const CS_PacketRoomEnterPosReq& request) {
   MoveTo(player, request.pos, request.point);
 }
 
-// Ignored while sitting: gestures are made standing.
+// Gestures are made standing: ignored while the player sits.
 void Square::Act(Session& player, const CS_PacketRoomSnsActionReq& request) {
   auto& visit = VisitOf(player);
   if (request.action < 0 || request.action > kLastAction || visit.seat != SOCIAL_ROOM_POS::POS_NONE) return;

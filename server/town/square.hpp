@@ -5,11 +5,11 @@
 
 namespace Server::Square {
 
-// Inhabitants are visible in every channel.
+// `inEveryChannel` is for inhabitants: players in all channels see them.
 void Arrive(Session& player, bool inEveryChannel = false);
 void Leave(Session& player);  // for a room or any other place; notifies the others
 bool Has(Session& player);
-bool IsSeen(Session& player);  // others were notified of the arrival
+bool IsSeen(Session& player);  // true once others were notified of the arrival
 bool ShareAChannel(Session& one, Session& other);
 void SendPlaceTo(Session& to, Session& visitor);  // sends the visitor's place and action
 
@@ -22,6 +22,6 @@ void Walk(Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void Sit(Session& player, const Qm::CS_PacketRoomEnterPosReq& request);
 void Act(Session& player, const Qm::CS_PacketRoomSnsActionReq& request);
 
-struct Arrived {};  // raised for the player
+struct Arrived {};  // raised for a player who arrives on the square
 
 }  // namespace Server::Square
