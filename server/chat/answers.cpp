@@ -10,7 +10,7 @@ namespace Server {
 namespace {
 
 struct Acquaintance : HeardSentences {
-  int greetedOn = 0;  // a day
+  int greetedOn = 0;  // day of the latest greeting
 };
 struct Acquaintances {  // per inhabitant
   std::map<int, Acquaintance> by;
@@ -34,7 +34,7 @@ bool ContainsPhrase(GameServer& server, const std::string& line, const char* wor
   });
 }
 
-// A hello is a greeting only in a short line.
+// Returns the topic of the answer. A hello is a greeting only in a short line.
 const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& line) {
   constexpr std::ptrdiff_t kGreeting = 3;  // words
   const std::string plain = NormalizeText(line);

@@ -1,5 +1,5 @@
 #pragma once
-// What inhabitants say: sentences on a topic, and answers to players.
+// Sentences of inhabitants: on a topic, and in answer to players.
 #include "server/core/session.hpp"
 
 namespace Server {
@@ -13,7 +13,7 @@ struct HeardSentences {
 std::string PickSentence(GameServer& server, HeardSentences& heard, const std::string& topic,
                          const std::string& nick = "");
 
-bool MentionsName(const std::string& line, const std::string& nick);  // in "Piri's", not in "spirits"
+bool MentionsName(const std::string& line, const std::string& nick);  // "Piri": in "Piri's", not in "spirits"
 
 // Recognises some phrases, such as farewells; anything else gets a general answer. Inhabitants greet a player
 // once a day.

@@ -34,7 +34,7 @@ void AnnouncePresent(Session& giver, const PresentHandedOver& present) {
 // Banners; the first is showing. Saved, since players pay for some.
 auto& BannerQueue(GameServer& server) { return server.store.Get<Kept::Banners>().line; }
 
-// How long clients show a banner (content/scripts/session/banner.lua).
+// Returns how long clients show a banner (content/scripts/session/banner.lua).
 double SecondsToShow(const CS_PacketChatHengfuRes& banner) {
   constexpr double kWithoutWords = 12, kForALetter = 0.42, kLongest = 70;
   const auto letters = static_cast<double>(Utf16Length(banner.sourcenick + banner.content));

@@ -17,7 +17,7 @@ namespace {
 constexpr int kSmallHorn = 100051, kBigHorn = 100004;
 constexpr std::size_t kKeptHorns = 20;
 constexpr int kMostBanners = 30;                                    // queued: about 15 minutes
-constexpr int kMostOfOne = 2, kMostOfAnAddress = kMostBanners / 2;  // queued
+constexpr int kMostOfOne = 2, kMostOfAnAddress = kMostBanners / 2;  // queued banners per player, per address
 
 struct HornState {
   bool isUpToDate = false;  // has received all horns so far

@@ -15,7 +15,7 @@ using enum PENBG_TYPE;
 
 namespace {
 
-constexpr int kForGood = 2 * 365 * kDay;  // sent to clients
+constexpr int kForGood = 2 * 365 * kDay;  // seconds, as sent to clients
 
 const ChatSettingInfo* RowOf(GameServer& server, int code) {
   auto& rows = server.Rows<ChatSettingInfo>("chat");
@@ -23,7 +23,7 @@ const ChatSettingInfo* RowOf(GameServer& server, int code) {
   return row == rows.end() ? nullptr : &*row;
 }
 
-// 0 if the player may not use it.
+// Returns how long the player may still use the pen or bubble; 0 if not allowed to.
 int SecondsLeft(GameServer& server, int usersn, const ChatSettingInfo& row) {
   if (row.def || (row.price == 0 && Players::Base(server, usersn).vip >= row.vip)) return kForGood;
   for (auto& each : server.store.Get<Kept::Pens>(usersn).bought)

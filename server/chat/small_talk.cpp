@@ -1,4 +1,4 @@
-// When inhabitants talk: greetings and remarks on the square, a few lines in rooms, and answers to players,
+// Lets inhabitants talk: greetings and remarks on the square, a few lines in rooms, and answers to players,
 // also at home and in the guild. They never answer each other. Every fourth remark is a system line with
 // advice.
 #include "client/protocol/messages/chat.hpp"
@@ -103,7 +103,7 @@ void AnswerWhisper(Session& me, const CS_PacketChatPrivateRes& line) {
 }
 
 struct ChatPartner {  // per player
-  int usersn = 0;     // last inhabitant to answer
+  int usersn = 0;     // the inhabitant who answered most recently
 };
 
 // An inhabitant answers: the one named in the line, else the speaker's last partner, else a random one. If
@@ -187,7 +187,7 @@ void WelcomeInRoom(Room& room, Session& who) {
     RemarkInRoom(room, kTyping, "server_talk_joins", 0, &who);
 }
 
-// Only listeners praise songs.
+// Lets an inhabitant praise the round; in karaoke, only one who has not sung.
 void PraiseRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   constexpr double kResultShows = 12;
   const bool isSung = Rankings::IsKaraokeRoom(room);

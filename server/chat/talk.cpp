@@ -16,7 +16,7 @@ namespace {
 constexpr int kText = 0, kVoice = 1, kFaces = 12;
 constexpr std::size_t kMostBytes = 512;  // per line: 50 unread ones must fit into a message
 
-// Kept in memory until the player leaves, since a refusal rolls back records.
+// A ban for flooding. Kept in memory until the player leaves, since a refusal rolls back records.
 struct FloodBan {
   int until = 0;
 };
@@ -69,7 +69,7 @@ void StoreFloodBan(Session& player) {
     Talk::Ban(player.server, player.usersn, std::max(left, Talk::SecondsBanned(player)));
 }
 
-// Not in Check: a refusal would undo it.
+// Limits a stored ban, in case the clock was ahead. Not in Check, where a refusal would undo it.
 void LimitBanLength(Session& player, const Square::Arrived&) {
   LimitDeadline(player.My<Kept::Talker>().bannedUntil, player.server.catalogue.Value("CHAT_FLOOD_BAN"));
 }

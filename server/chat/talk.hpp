@@ -7,7 +7,7 @@
 
 namespace Server {
 
-// Texts: content/scripts/texts/chat_en.lua.
+// Result codes of the chat. Their texts are in content/scripts/texts/chat_en.lua.
 constexpr auto kTalksTooFast = static_cast<Qm::ret_error_code>(343);
 constexpr auto kNobodyListens = static_cast<Qm::ret_error_code>(344);  // not in a room, a guild or a house
 constexpr auto kTooManyBanners = static_cast<Qm::ret_error_code>(345);
@@ -20,7 +20,7 @@ struct HouseListeners {
   std::vector<int>& players;
 };
 
-// The player that an inhabitant answers: only that player's channel gets the line.
+// The player whom an inhabitant answers: only that player's channel gets the line.
 struct AnsweredPlayer {
   int usersn = 0;
 };
@@ -29,16 +29,16 @@ namespace Talk {
 
 constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // banners, too
 
-void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts it
+void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts the ban
 int SecondsBanned(Session& player);
 // Refuses players who are banned or too fast, and text that is not plain or longer than the setting
 // `longest`. Floods lead to a temporary ban.
 void Check(Session& player, const std::string& content, int type, const char* longest = kLineLength);
 // Rate-limits public lines by address; still, each player may send one line per 30 seconds.
 void LimitByAddress(Session& player);
-bool CanReach(int speaker, Session& listener);  // false if blocked
+bool CanReach(int speaker, Session& listener);  // false if the listener has blocked the speaker
 
-// Returns the line for listeners.
+// Returns the message for listeners, with the speaker's details.
 template <class Line, class Request>
 std::shared_ptr<Line> MakeLine(Session& player, const Request& request) {
   const auto& base = Players::Base(player.server, player.usersn);

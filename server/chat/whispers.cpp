@@ -16,7 +16,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::ptrdiff_t kMostOfOne = 20, kMostLeft = 50;  // unread lines, sent in one message
+constexpr std::ptrdiff_t kMostOfOne = 20, kMostLeft = 50;  // unread lines: from one sender, and in all
 
 void StoreUnread(GameServer& server, int usersn, std::shared_ptr<CS_PacketChatPrivateRes> line,
                  bool isHeard) {
@@ -65,7 +65,7 @@ void FetchUnread(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWo
   std::erase_if(
       lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
   for (auto& line : lines) {
-    if (!line->number) line->number = ++words.last;  // older format
+    if (!line->number) line->number = ++words.last;  // stored by older versions
     answer.leaveword.push_back(Renewed(player.server, line->sourcesn, *line));
   }
   Horns::SendMissed(player);

@@ -28,7 +28,7 @@ class ClientThreads {
   bool HaveEnded() const { return hasEnded; }
   void End();  // drops waiting clients; the others stop as soon as they notice
 
-  std::atomic<std::int64_t> arriving = 0;  // bytes in total
+  std::atomic<std::int64_t> arriving = 0;  // bytes of unanswered requests, from all addresses
 
  private:
   using Addresses = std::map<std::string, Address>;
@@ -40,7 +40,7 @@ class ClientThreads {
   std::mutex mutex;
   std::condition_variable changed;
   Addresses addresses;
-  std::string latest;  // address served
+  std::string latest;  // the address served last
   std::vector<std::thread> threads;
   int idle = 0, woken = 0;  // `woken`: idle threads notified
   std::atomic<int> busy = 0;

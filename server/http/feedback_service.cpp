@@ -23,7 +23,7 @@ constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"00000
     kNotKept{"002013"}, kNoPicture{"023002"}, kNoRoom{"023003"}, kNoReply{"007001"}, kBadRating{"007002"};
 constexpr std::size_t kLongestField = 2000, kLargestPicture = 12 << 20;
 constexpr const char* kPicture = "ssBase64Content";
-constexpr std::size_t kPicturesOfAPlayer = 30;  // drops the oldest
+constexpr std::size_t kPicturesOfAPlayer = 30;  // a further one replaces the oldest
 constexpr int kPage = 10, kWorstQuality = 2, kQuestionsADay = 20;
 
 void Check(bool condition, Refused otherwise) {
@@ -45,7 +45,7 @@ struct Form {
     Check(number.has_value(), kBadForm);
     return *number;
   }
-  // May be offline: many ask about a lost connection.
+  // Returns the player, who may be offline: many ask about a lost connection.
   int Player() const {
     const int holder = Uploads::HolderOf(game, request.ticket);
     const bool isNamed = request.fields.contains("uid");
@@ -122,7 +122,7 @@ void Rate(const Form& form, Json&) {
   auto& question = form.Question(form.Number("reply_id"));
   Check(question.replied && question.owner == form.Player(), kNoReply);
   Check(quality >= 0 && quality <= kWorstQuality, kBadRating);
-  if (question.rated) return;  // keep the first rating; its reply may have been lost
+  if (question.rated) return;  // keeps the first rating: clients repeat it if the reply was lost
   question.quality = quality;
   question.rated = Now();
 }
@@ -161,7 +161,7 @@ void AcceptPicture(const Form& form, Json& reply) {
   TemporaryFile file(form.folder, bytes);
   std::string oldest;
   Check(form.game.Do([&] { oldest = RememberPicture(form.game, player, name); }), kFault);
-  // Moved only now: the same picture may exist already, and must survive if the job fails.
+  // Moves the file only now: the same picture may exist already, and must survive if the job fails.
   file.MoveTo(Files::Join(form.folder, name));
   file.Keep();
   if (!oldest.empty()) Files::Delete(Files::Join(form.folder, oldest));

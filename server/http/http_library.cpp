@@ -22,7 +22,7 @@ constexpr std::int64_t kMostArriving = 512 << 20, kSmallRequest = 1 << 20;
 
 struct WaitLimits {
   double seconds;         // to wait for a client
-  double bytesPerSecond;  // extend `seconds` by one
+  double bytesPerSecond;  // so many bytes extend the wait by a second
 };
 constexpr WaitLimits kUsual{10, 4 << 10}, kWhileOthersWait{3, 32 << 10};
 
@@ -87,7 +87,7 @@ class ClientStream : public httplib::Stream {
   void CountArrived(std::int64_t bytes) {
     arrived += bytes, address.arriving += bytes, callers.arriving += bytes;
   }
-  // True if the address holds more than is still free.
+  // True if unanswered requests from this address take more memory than is still free.
   bool ExceedsShare() const {
     return arrived > kSmallRequest && address.arriving > kMostArriving - callers.arriving;
   }
@@ -145,8 +145,8 @@ class ClientStream : public httplib::Stream {
   std::array<char, 16 << 10> buffer;
   std::size_t taken = 0, filled = 0;
   std::int64_t underway = 0;  // bytes sent but not received yet
-  // Per request.
-  double began = 0, waited = 0;  // waiting for the client, less earned time
+  // Of the current request.
+  double began = 0, waited = 0;  // `waited`: for the client, less time earned by bytes
   std::int64_t arrived = 0;
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 // The HTTP library with our own connections and threads, so that no client blocks others.
 
-// The library was built with these.
+// The installed library was built with these options.
 #define CPPHTTPLIB_OPENSSL_SUPPORT
 #define CPPHTTPLIB_ZLIB_SUPPORT
 #define CPPHTTPLIB_BROTLI_SUPPORT
@@ -14,8 +14,8 @@ class HttpLibrary : public httplib::Server {
   static constexpr std::size_t kLargestPost = 17 << 20;
 
   HttpLibrary();
-  void Begin();  // after binding
-  void End();    // after Begin
+  void Begin();  // call after binding to a port
+  void End();    // call only after Begin
 
  private:
   void Accept();

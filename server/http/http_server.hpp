@@ -23,7 +23,7 @@ class HttpServer {
 
   struct Request {
     std::string method, path, body;
-    std::string address;                        // the sender's
+    std::string address;                        // the sender's IP address
     std::string host;                           // server name or address that the sender used
     std::string ticket;                         // from "Authorization: Bearer ..."
     std::map<std::string, std::string> fields;  // from the URL or a form

@@ -25,7 +25,7 @@ class Form {
   Form(const Service& service, const HttpServer::Request& request)
       : service(service), request(request), ticket(TicketOf(request)) {}
   std::string Field(const std::string& name) const {
-    constexpr std::size_t kLongest = 256;  // read on the game thread
+    constexpr std::size_t kLongest = 256;  // short, since fields are read on the game thread
     auto found = request.fields.find(name);
     if (found == request.fields.end() || found->second.size() > kLongest)
       throw Uploads::Refused("server_media_form");

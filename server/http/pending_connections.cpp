@@ -59,7 +59,7 @@ PendingConnections::Received PendingConnections::PeekRequest(int socket) {
 
 // Accepts all pending connections, or a stream of new ones would keep the others waiting.
 void PendingConnections::AcceptAll() {
-  constexpr int kMostAtOnce = 1000;  // accepted ones must be served, too
+  constexpr int kMostAtOnce = 1000;  // accepted connections must be served, too
   for (int i = 0; i < kMostAtOnce && AcceptOne(); ++i) {
   }
 }
@@ -70,7 +70,7 @@ bool PendingConnections::AcceptOne() {
   const int socket = ::accept4(lines[0].fd, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
   if (socket < 0) {
     if (errno == EAGAIN) return false;
-    // Frees a handle, as there may be none left.
+    // Drops the oldest connection, as there may be no file handle left.
     if (!callers.empty())
       Close(0);
     else

@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::size_t kLongestName = 24, kLongestPassword = 16;
 constexpr int kLesson = 3;  // `bq` of the lesson's song
-// A scene's `jurisdiction`. Smaller values are VIP levels, 0 is everybody.
+// Values of a scene's `jurisdiction`. Smaller ones are VIP levels, 0 is everybody.
 constexpr int kMarkedOnly = 99, kFirstForCouples = 100, kNobodyChooses = 200;
 // Value names of a newcomer's first song, by mode.
 constexpr const char* kFirstSongs[] = {"GUIDE_CLASSIC", "GUIDE_VOS", "GUIDE_TAIGU", "GUIDE_BUBBLE"};
@@ -27,7 +27,7 @@ struct SongChoice {
   bool inTheWaitingRoom = false;
 };
 
-// A new song's row may arrive before its charts.
+// Checks all difficulties, since a new song's row may arrive before its charts.
 bool HasCharts(GameServer& server, const DanceSongInfo& song, int mode) {
   if (("#" + song.model + "#").find(Format("#{0}#", mode)) == std::string::npos) return false;
   for (int diff = Choices::kEasy; diff <= Choices::kHard; ++diff)
@@ -53,7 +53,7 @@ bool FitsKind(GameServer& server, ROOMKIND kind, int stage) {
 }
 
 // Returns the wanted scene if the player may use it. For "any", or a scene that is gone, returns the first
-// that is open to all, or 0 without one, which clients show as the harbour.
+// scene open to all, or 0 if there is none, which clients show as the harbour.
 template <class Scene>
 int PickScene(Session& player, const std::vector<Scene>& scenes, int wanted, bool isAny,
               const std::function<bool(int)>& fits) {
@@ -66,8 +66,8 @@ int PickScene(Session& player, const std::vector<Scene>& scenes, int wanted, boo
   return free == scenes.end() ? 0 : free->id;
 }
 
-// Clients started before a song was added need a restart to dance it. So it is not drawn for an evening,
-// though players who have it may choose it at once.
+// Clients started before a song was added need a restart to dance it. So it is not drawn at random for an
+// evening, though players who have it may choose it at once.
 struct NewSongs {
   std::map<int, double> came;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Rules for a room's name, song and stage.
+// Rules for a room's name, song and stage, and the settings of dance rooms.
 #include "client/config/rows/songs.hpp"
 #include "server/rooms/rooms.hpp"
 
@@ -15,7 +15,7 @@ bool IsValidName(const std::string& name);
 bool IsValidPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // solo, teams or couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
-int StageFor(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // a new room's
+int StageFor(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // the stage of a new room
 // Raised for a restricted stage. A feature grants it by setting `may`.
 struct StagePermissionQuery {
   int stage;
@@ -23,7 +23,7 @@ struct StagePermissionQuery {
 };
 int SocialStage(GameServer& server);
 
-const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // none without charts for the mode
+const Qm::DanceSongInfo* Song(GameServer& server, int id, int mode);  // null without charts for `mode`
 bool IsLesson(const Qm::DanceSongInfo& song);
 int PickRandomSong(GameServer& server, int mode);  // 0: there is none
 // The lesson's song is only for the teacher's own rooms. If it was chosen in a waiting room, SongToDance

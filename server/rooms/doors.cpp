@@ -23,7 +23,7 @@ using enum ret_error_code;
 
 namespace {
 
-constexpr std::size_t kMostInvited = 200;  // per request: as many as one can follow
+constexpr std::size_t kMostInvited = 200;  // per request: as many as a player can follow
 
 struct Absences {
   std::map<int, int> count;  // by player, to tell absences apart
@@ -47,7 +47,7 @@ void Rejoin(Room& room, Session& player) {
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Idlers::NoteTouch(room, player.usersn);  // assumed until the next ping reports it
-  player.After(0, Rounds::SendLatest);     // after the answer
+  player.After(0, Rounds::SendLatest);     // sent after this request's answer
 }
 
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
@@ -77,8 +77,8 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   answer.roominfo = Rooms::Info(room);
 }
 
-// Four digits are quickly guessed. A player who has not guessed lately gets a try even when the address is
-// over its limit.
+// Limits guesses, since short passwords are quickly found. A player who has not guessed lately gets a try
+// even when the address is over its limit.
 void LimitGuesses(Session& player, bool isRight) {
   constexpr int kOwn = 5, kFromAddress = 20;
   constexpr double kRemembered = 60, kFirstOneRemembered = 600;  // seconds
@@ -95,7 +95,7 @@ void LimitGuesses(Session& player, bool isRight) {
 
 void Join(Room& room, Session& player, const std::string& password) {
   const bool isInvited = Lobby::MayEnterWithoutPassword(room, player.usersn);
-  // kLocked needs an invitation, so nobody returns to a stranger's room that reuses the number.
+  // Clients return with kLocked. It needs an invitation: the number may belong to a stranger's room by now.
   const bool hasKey =
       !room.isFirstShow && (room.password.empty() ? password != kLocked : password == room.password);
   Players::Base(player.server, player.usersn);
@@ -125,7 +125,7 @@ void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomE
   answer.roominfo = Rooms::Info(*room);
 }
 
-// Succeeds even outside any room.
+// Succeeds even if the player is in no room.
 void Leave(Session& player, const CS_PacketRoomLeaveReq&, CS_PacketRoomLeaveRes&) {
   if (Room* room = Rooms::FindByPlayer(player.server, player.usersn))
     Rooms::Unseat(*room, room->SlotOf(player.usersn));
@@ -135,7 +135,7 @@ void KeepSeat(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   const int usersn = player.usersn;
-  if (!IsPrivate(*room)) room->invited.insert(usersn);  // may return later, too
+  if (!IsPrivate(*room)) room->invited.insert(usersn);  // may return without the password
   room->sessions[room->SlotOf(usersn)] = nullptr;
   player.room = 0;
   room->After(Lobby::kPlaceIsKept,
@@ -189,7 +189,7 @@ void Invite(Session& player, const CS_PacketInviteReq& request) {
   if (!room || IsPrivate(*room)) return;
   const bool hasKey =
       room->info.mastersn == player.usersn || RoomKind::Of(*room).isHost(*room, player.usersn);
-  if (!room->password.empty() && !hasKey) return;  // would bypass the password
+  if (!room->password.empty() && !hasKey) return;  // inviting would bypass the password
   std::set<int> told;
   for (int usersn : request.targetsn) {
     Session* guest = player.server.FindPlayer(usersn);

@@ -10,7 +10,7 @@ using namespace Qm;
 
 namespace {
 
-// Seconds until an unready dancer has to watch: at first, and after a return.
+// Seconds until an unready dancer has to watch: at first, and after coming back to dance.
 struct IdleLimits {
   double patience, secondChance;
   bool areFriends;  // true if a player is master: then touches count as activity
@@ -25,7 +25,7 @@ constexpr double kFull = 90, kAmongFew = 120, kBeforeFirstRound = 300;  // frien
 struct WaitingTimes {
   double idle = 0, ready = 0;  // seconds
   bool isReady = false;
-  bool hasChangedSides = false;  // since the last check: counts as not ready
+  bool hasChangedSides = false;  // changed team since the previous check: counts as not ready
   bool hasBeenTold = false;
 };
 struct Presence {
@@ -58,7 +58,7 @@ std::vector<int> FindIdleDancers(Room& room, bool areOthersReady) {
 
 // True if the master has touched the screen since the dancer became idle; else both may be away.
 bool DoesHostWaitFor(Room& room, int usersn) {
-  constexpr double kMeanwhile = 10;  // seconds; touches on a joint arrival do not count
+  constexpr double kMeanwhile = 10;  // seconds; earlier touches do not count: both may have arrived together
   IdleState& floor = IdleStateOf(room);
   return Time::Real() - floor.presences[room.info.mastersn].touched < floor.waits[usersn].idle - kMeanwhile;
 }
@@ -80,7 +80,7 @@ void MoveToWatchers(Room& room, int usersn) {
   const IdleLimits& limits = LimitsOf(room);
   if (limits.areFriends) {
     wait.idle = limits.patience - limits.secondChance;
-    return;  // never speak for a real player
+    return;  // no chat line in a player's name
   }
   if (std::exchange(wait.hasBeenTold, true)) return;
   wait.idle -= limits.secondChance;
@@ -150,7 +150,7 @@ bool Idlers::MoveIdleDancers(Room& room, double seconds) {
     if (Inhabitants::Has(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];
     WaitingTimes& wait = IdleStateOf(room).waits[room.PlayerIn(slot)];
-    if (dancer.ismaster) {  // need not get ready; the wait begins when no longer master
+    if (dancer.ismaster) {  // the master need not get ready; the wait begins when another is master
       wait = {};
       continue;
     }

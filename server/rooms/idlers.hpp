@@ -5,8 +5,8 @@
 
 namespace Server::Idlers {
 
-// Call regularly while the room waits for a round, with the seconds since the last call. True when a dancer
-// has made way, so that the others can start.
+// Call regularly while the room waits for a round, with the seconds since the previous call. True when a
+// dancer has made way, so that the others can start.
 bool MoveIdleDancers(Room& room, double seconds);
 
 // Returns how many of the last `wait` seconds the player was silent. Pings report touches, so this counts up

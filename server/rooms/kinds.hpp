@@ -21,7 +21,7 @@ struct KindRules {
   void (*choose)(Session&, const Qm::CS_PacketRoomCreateReq&, Qm::PacketRoomInfo& settings) = nullptr;
   Room& (*open)(Session&, const Qm::CS_PacketRoomCreateReq&) = nullptr;
 
-  bool opensOnEntry = false;  // entering without a number opens it
+  bool opensOnEntry = false;  // entering without a room number opens one
 
   int slots = kSmallRoom;
   bool hasWatchers = true;  // in the slots after the dancers'
@@ -39,10 +39,10 @@ struct KindRules {
   bool isArranged = false;  // players keep their slots
   bool (*keepsCompany)(Room&) = [](Room&) { return false; };             // inhabitants stay without players
   bool (*isHost)(Room&, int usersn) = [](Room&, int) { return false; };  // always has the master's rights
-  bool (*outlivesMaster)(Room&) = [](Room&) { return true; };            // another becomes master
+  bool (*outlivesMaster)(Room&) = [](Room&) { return true; };            // if so, another becomes master
   int (*secondsLeft)(Room&) = [](Room&) { return 0; };
 
-  // These replace a dance round
+  // Functions that run the kind's own rounds, in place of a dance round.
   void (*start)(Room&, Session&, const Qm::CS_PacketGameStartReq&) = nullptr;
   void (*report)(Room&, Session&, const Qm::PacketInGameEcho&) = nullptr;
   void (*finish)(Room&, Session&, bool isStopped) = nullptr;
@@ -52,7 +52,7 @@ struct RoomKind {
   RoomKind(std::initializer_list<Qm::ROOMKIND> kinds, KindRules rules);
   static const KindRules& Of(Qm::ROOMKIND kind);
   static const KindRules& Of(const Room& room) { return Of(room.info.roomkind); }
-  static Room* OpenOnEntry(Session& player);  // none without such a kind
+  static Room* OpenOnEntry(Session& player);  // null if no kind opens on entry
 };
 
 }  // namespace Server

@@ -47,8 +47,8 @@ void SetInLobby(Session& player, const CS_PacketSetInLobbyReq& request, CS_Packe
   PlayersInLobby(player.server).insert(&player);
 }
 
-// Sends rooms beyond one message one by one. Quick join takes the first free room, so rooms whose masters
-// have kicked the player come last.
+// Rooms that do not fit into one message follow one by one. Quick join takes the first free room, so rooms
+// whose masters have kicked the player come last.
 void List(Session& player, const CS_PacketRoomlistReq& request) {
   constexpr std::size_t kMostInOneAnswer = 200;
   std::vector<std::shared_ptr<PacketRoomInfo>> rooms;
@@ -64,7 +64,7 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     player.Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = *rest; });
 }
 
-// Hides full destinations in other channels, since following a friend there leaves the own room first.
+// Hides full destinations in other channels, since a player who follows a friend leaves the own room first.
 void HideUnreachable(Session& player, UserStatusInfo& to) {
   using enum USER_STATUS;
   if (!to.channelno || to.channelno == player.channel) return;
@@ -85,7 +85,7 @@ void FindPlayers(Session& player, const CS_PacketGetUserStatusReq& request,
   }
 }
 
-// Where the asker can meet the player; 0: nowhere.
+// Returns the channel in which the asker can meet the player; 0 if there is none.
 int ChannelOf(Session& player, Session& asker) {
   bool isAtHome = false;
   Raise(player, Lobby::AtHomeQuery{isAtHome});
@@ -147,7 +147,7 @@ void Lobby::TellLocation(GameServer& server, Place place, int usersn, int room) 
 }
 
 // Shows a player as offline to those they blocked, except in the asker's own room. A room that the asker
-// cannot enter counts as a running game, since following a friend leaves the own room first.
+// cannot enter counts as a running game, since a player who follows a friend leaves the own room first.
 std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   using enum USER_STATUS;
   auto status = std::make_shared<UserStatusInfo>();

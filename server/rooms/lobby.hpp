@@ -8,11 +8,11 @@ namespace Server::Lobby {
 // sign in again.
 constexpr double kPlaceIsKept = 20;
 
-struct HostsWhoKicked {  // per player
+struct HostsWhoKicked {  // per player: masters who kicked the player
   std::set<int> hosts;
 };
 
-// Per room. An open invitation also bypasses a password set later.
+// Per room: players invited for a while. An open invitation also bypasses a password set later.
 struct OpenInvitations {
   std::map<int, double> until;
 };
@@ -24,14 +24,14 @@ struct AtHomeQuery {
 };
 
 bool IsVisible(Room& room, int usersn);                // false for players blocked by the master
-bool MayEnterWithoutPassword(Room& room, int usersn);  // enters without a password
+bool MayEnterWithoutPassword(Room& room, int usersn);  // if invited lately, or a host
 bool MayEnter(Room& room, int usersn);                 // if invited to a private room, or not blocked
 void TellChanged(Room& room);
 void TellClosed(Room& room);
 // Runs `change`, then removes the room from lists that may no longer show it.
 void ChangeVisibility(Room& room, const std::function<void()>& change);
 void TellLocation(GameServer& server, Place place, int usersn, int room);  // 0: no room
-// Runs a request for all in the lobby: some kinds of rooms have their own list.
+// Simulates a request of every player in the lobby: some kinds of rooms have a list of their own to update.
 void SimulateRequestForAll(GameServer& server, const Message& request);
 std::shared_ptr<Qm::UserStatusInfo> StatusOf(Session& asker, int usersn);
 

@@ -12,13 +12,13 @@ struct Sides {
   std::set<int> atStart;
 };
 
-// A team, or a single dancer.
+// Returns a number for the slot's team, or for a single dancer.
 int SideIn(Room& room, int slot) {
   const TEAMIDX team = room.slots[slot]->teamidx;
   return team == TEAMIDX::TEAM_SINGLE ? room.PlayerIn(slot) : -static_cast<int>(team);
 }
 
-// Dancers who leave during loading are no rivals.
+// Notes who takes part once all have loaded: dancers who leave during loading are no rivals.
 void NoteSides(Room& room) {
   auto& sides = room.notes.Of<Sides>().atStart = {};
   if (room.info.state != FIELD_STATE::FIELD_STATE_START) return;

@@ -119,7 +119,7 @@ void ReportLoaded(Session& me, const CS_PacketGameStartRes& push) {
   if (push.res == ret_error_code::ERROR_NONE) me.Ask<CS_PacketGameSyncReq>(0);
 }
 
-// Schedules only the next report, and none before the music, since many rounds end before they begin.
+// The reports of a round. Only the next is scheduled, and none before the music: many rounds end earlier.
 struct Schedule {
   std::vector<Performers::TimedReport> reports;
   double begins;

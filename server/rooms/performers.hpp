@@ -1,5 +1,5 @@
 #pragma once
-// How inhabitants dance: by their skill, reporting as a client would.
+// Dances for inhabitants: plans reports by their skill, as a client would send them.
 #include "client/config/rows/outlines.hpp"
 #include "server/core/session.hpp"
 

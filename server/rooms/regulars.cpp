@@ -53,13 +53,12 @@ auto OfferedProgrammes(GameServer& server) {
   return Programmes::All() | std::views::take(server.notes.Of<RegularsState>().offered);
 }
 
-struct RoomTimes {  // per room; times
+struct RoomTimes {  // per room: times of the latest events
   double danced = -kBetweenOwnRounds, sawPeople = 0, kicked = -kAvoidsAfterKick, notReady = 0, choseSides = 0;
   bool hasResults = false, wasFirstShow = false;
 };
 double SecondsSince(double time) { return Time::Real() - time; }
 
-// The occupants of a room.
 struct Occupants {
   explicit Occupants(Room& room) {
     for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
@@ -190,7 +189,7 @@ bool IsInTheWay(Room& room, const Occupants& company, int slot) {
   return !dances || std::ssize(room.DancerSlots()) > WantedDancers(room, company);
 }
 
-// The inhabitant of that gender who leaves first; invited ones leave last.
+// Returns the slot of the inhabitant of that gender who leaves first; invited ones leave last.
 std::optional<int> FirstToLeave(Room& room, const Occupants& company, GENDER gender) {
   std::optional<int> invited;
   for (int slot : company.guests) {
@@ -202,7 +201,7 @@ std::optional<int> FirstToLeave(Room& room, const Occupants& company, GENDER gen
   return invited;
 }
 
-// A guest who dances, to replace an inhabitant as master.
+// Returns the slot of a guest who dances, to replace an inhabitant as master.
 std::optional<int> NextMaster(Room& room, const Occupants& company) {
   const auto heir = std::ranges::find_if(company.guests, [&](int slot) { return slot < room.SeatCount(); });
   return heir == company.guests.end() ? std::nullopt : std::optional(*heir);

@@ -17,12 +17,12 @@ using namespace Qm;
 
 namespace {
 
-// By grade, from F to S, for an easy chart danced alone.
+// Rewards by grade, from F to S, for an easy chart danced alone.
 constexpr int kExperience[] = {10, 20, 30, 40, 50, 60, 75}, kGold[] = {10, 25, 40, 60, 80, 100, 130};
 // Bonuses in percent.
 constexpr int kForEachDifficulty = 25, kForEachRival = 10, kForWinning = 25;
 constexpr int kGiftChance = 30;  // percent, for a round with a star
-// Nobody can dance more rounds in that many seconds without a modified client.
+// Rounds that a player can dance within that many seconds; only modified clients report more.
 constexpr int kMostRounds = 40, kWithin = 1800;
 
 // Clears a record beyond the limit, so that it earns and counts for nothing.
@@ -41,7 +41,7 @@ bool UseUpProp(Room& room, const PacketRecord& record, ITEMCODE prop) {
   return true;
 }
 
-// Draws by the table's odds, within the daily limits.
+// Draws a gift by the table's odds, within the daily limits.
 void PickGift(GameServer& server, PacketRecord& record) {
   auto& got = server.store.Get<Kept::GiftsOfTheDay>(record.usersn);
   if (SetToToday(got.day)) got.ids.clear();
@@ -57,7 +57,7 @@ void PickGift(GameServer& server, PacketRecord& record) {
   record.giftid.push_back(gift.id);
 }
 
-// The chance of a gift costs hearts. Players without hearts earn the rest.
+// The chance of a gift costs hearts. Players without hearts still earn everything else.
 void SpendHeartsForGift(GameServer& server, PacketRecord& record) {
   const int hearts = server.catalogue.Value("HEART_PER_GAME");
   record.miss_heartgift = !Hearts::Take(server, record.usersn, hearts);

@@ -32,7 +32,7 @@ std::vector<int> Room::DancerSlots() const {
   return taken;
 }
 
-// Inhabitants make way for a missing gender, players do not: a third one of a gender has to watch.
+// Inhabitants make way for a missing gender, players do not: a third player of one gender has to watch.
 bool Room::MayDance(int usersn) const {
   if (info.teammode != kCouples || !Players::Exists(server, usersn)) return true;
   const GENDER gender = Players::Base(server, usersn).gender;

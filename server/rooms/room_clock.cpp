@@ -9,7 +9,7 @@ namespace {
 struct RoomClock {
   static constexpr double kNever = std::numeric_limits<double>::max();
   std::multimap<double, RoomJob> jobs;
-  double next = kNever;  // next wake-up
+  double next = kNever;  // time of the next wake-up
 };
 
 void Run(const RoomJob& job) {

@@ -47,8 +47,8 @@ void SetMaster(Room& room, int slot) {
   room.info.ktvpos[0] = slot;
 }
 
-// Picks a connected dancer, players before inhabitants; else a disconnected one; else a watcher, who moves
-// up.
+// Replaces a master who no longer dances: by a connected dancer, players before inhabitants; else by a
+// disconnected one; else by a watcher, who moves up.
 void EnsureMaster(Room& room) {
   if (room.IsDancer(room.info.mastersn) || !RoomKind::Of(room).outlivesMaster(room)) return;
   auto dancers = room.DancerSlots();
@@ -248,7 +248,7 @@ void Rooms::UpdateLobby(Room& room) {
 std::shared_ptr<PacketRoomInfo> Rooms::Info(const Room& room) {
   auto info = std::make_shared<PacketRoomInfo>(room.info);
   if (Players::Exists(room.server, info->mastersn))
-    info->masternick = Players::Base(room.server, info->mastersn).nick;  // it may have changed since
+    info->masternick = Players::Base(room.server, info->mastersn).nick;  // may have changed since
   return info;
 }
 

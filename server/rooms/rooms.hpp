@@ -19,7 +19,7 @@ constexpr int kClassic = 1, kFalling = 2, kDrum = 3, kBubble = 4;
 // Replaces a room's password in messages to clients.
 constexpr const char* kLocked = "*";
 
-// Where players meet: a channel of a game server.
+// A channel of a game server, where players meet.
 struct Place {
   int gameServer = 0, channel = 0;
   static Place Of(const Session& player) { return {player.gameServer, player.channel}; }
@@ -47,11 +47,11 @@ struct Room {
   bool IsOpen() const { return IsWaiting() || IsForSinging(); }  // players may join karaoke during a song
   int SeatCount() const;                                         // slots that are not for watchers
   int PlayerIn(int slot) const;                                  // 0: nobody, or no such slot
-  int SlotOf(int usersn) const;                                  // -1: not here
+  int SlotOf(int usersn) const;                                  // -1 if not in the room
   bool IsDancer(int usersn) const;
-  std::vector<int> DancerSlots() const;  // their slots
+  std::vector<int> DancerSlots() const;  // slots taken by dancers
   std::optional<int> FreeSeat() const { return FreeSlot(0, SeatCount()); }
-  bool MayDance(int usersn) const;  // once there is a free seat
+  bool MayDance(int usersn) const;  // if a seat is free; couples mode limits each gender
   std::optional<int> FreeWatcherSlot() const { return FreeSlot(SeatCount(), static_cast<int>(slots.size())); }
   bool AllAreReady() const;
   bool TeamsAreFair() const;
@@ -91,7 +91,7 @@ struct RoomHooks {
   void (*changesState)(Room&) = nullptr;                           // from waiting to a round, or back
   void (*danceBegins)(Room&, int usersn) = nullptr;                // for one player; may repeat
   void (*earns)(GameServer&, Qm::PacketRecord& record) = nullptr;  // before paying; may edit `record`
-  // Before the results are sent, best first. Listeners may edit them.
+  // Called before the results are sent, with the best first. Listeners may edit them.
   void (*roundEnds)(Room&, std::vector<std::shared_ptr<Qm::PacketRecord>>&) = nullptr;
 };
 using RoomListener = Listener<RoomHooks>;
@@ -109,11 +109,11 @@ Room& Open(GameServer& server, Place place, const Qm::PacketRoomInfo& settings, 
 void Seat(Room& room, Session& player, int slot);
 // Runs `enter`, which seats a player. Keeps the room open even if its last inhabitant leaves to make way.
 void KeepOpenWhile(Room& room, const std::function<void()>& enter);
-// Notifies the others. The room closes with its last player.
+// Unseat notifies the others. The room closes when its last player leaves.
 enum class Parting { OnPlayerLeaving, Kicked };
 void Unseat(Room& room, int slot, Parting parting = Parting::OnPlayerLeaving);
 void Kick(Room& room, int slot, int reason = 0);  // by the server; notifies the player, too
-// Moves a player between dancers and watchers. `hasMadeWay`: because the others were waiting.
+// Moves a player between dancers and watchers. `hasMadeWay` tells clients that others had been waiting.
 void Move(Room& room, int from, int to, bool hasMadeWay = false);
 void SetTeam(Room& room, int slot, Qm::TEAMIDX team);
 void MakeMaster(Room& room, int slot);

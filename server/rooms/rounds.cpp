@@ -33,7 +33,7 @@ struct Round {
   ChartOutline chart;
   double seconds = 0, ends = 0;   // length and end time of the music
   std::map<int, Dancer> dancers;  // by player
-  std::set<int> loaded;           // including watchers
+  std::set<int> loaded;           // who has loaded the song, watchers included
   std::set<TEAMIDX> hearts;       // couples that are in step
 };
 
@@ -48,14 +48,14 @@ struct RoundCounter {
 
 Round& RoundOf(Room& room) { return room.notes.Of<Round>(); }
 
-// Dropped if the round ends first.
+// Runs `job` after `seconds`, unless the round ends first.
 void AfterInRound(Room& room, double seconds, void (*job)(Room&)) {
   room.After(seconds, [serial = Rounds::Serial(room), job](Room& room) {
     if (Rounds::Serial(room) == serial) job(room);
   });
 }
 
-// Sent again after each reconnect: the connection may have been dead before the server noticed.
+// Sends `push`, and again after each reconnect: the connection may have been dead before the server noticed.
 void SendReliably(Room& room, int usersn, std::shared_ptr<Message> push) {
   if (Session* player = room.sessions[room.SlotOf(usersn)]) player->Send(*push);
   room.notes.Of<Latest>().push[usersn] = std::move(push);
@@ -91,7 +91,7 @@ void Begin(Room& room) {
   if (room.info.state != FIELD_STATE_START) return;
   room.info.state = FIELD_STATE_PLAYING;
   room.info.musicid = Choices::SongToDance(room);  // may replace the lesson's song
-  // A watcher who missed the start waits for the next round.
+  // Watchers who missed the start do not get it again: they wait for the next round.
   std::erase_if(room.notes.Of<Latest>().push,
                 [&](auto& each) { return !RoundOf(room).dancers.contains(each.first); });
   for (int usersn : RoundOf(room).loaded) LetDance(room, usersn);
@@ -132,7 +132,7 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& req
 
 void NoteLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
   if (!Rounds::IsRunning(room)) return;
-  RoundOf(room).loaded.insert(player.usersn);  // again after reconnecting
+  RoundOf(room).loaded.insert(player.usersn);  // sent again after reconnecting
   if (room.info.state == FIELD_STATE_PLAYING) return LetDance(room, player.usersn);
   BeginOrEnd(room);
 }
@@ -166,7 +166,7 @@ void UpdateCoupleHeart(Room& room, int usersn) {
   }
 }
 
-// A heart needs both partners.
+// Removes a couple's heart when one partner has left.
 void RemoveLoneHearts(Room& room) {
   Round& round = RoundOf(room);
   std::map<TEAMIDX, std::vector<int>> couples;
@@ -176,7 +176,7 @@ void RemoveLoneHearts(Room& room) {
     if (dancers.size() == 1 && round.hearts.erase(team)) TellHeart(room, dancers[0], dancers[0], false);
 }
 
-// An empty report asks for all judgements so far: after reconnecting, the client repeats the rest.
+// Answers an empty report with all judgements so far: after reconnecting, the client repeats the rest.
 void SendJudgements(Room& room, Session& player) {
   auto found = RoundOf(room).dancers.find(player.usersn);
   Require(found != RoundOf(room).dancers.end(), ERROR_OPERATE_FAILED);

@@ -6,17 +6,17 @@
 namespace Server::Rounds {
 
 void RequireReady(Room& room, Session& player);  // refuses if not master, not all ready, or teams are unfair
-void Start(Room& room);  // ready or not; refuses when the song has no chart for the mode
+void Start(Room& room);  // whether or not all are ready; refuses when the song has no chart for the mode
 bool IsRunning(Room& room);
 int Serial(Room& room);                     // unique id of the round; 0 between rounds
-const Qm::ChartOutline& Chart(Room& room);  // the current round's
-const Qm::ChartOutline* FindChart(GameServer& server, int song, int mode, int diff);  // or null
+const Qm::ChartOutline& Chart(Room& room);  // chart of the current round
+const Qm::ChartOutline* FindChart(GameServer& server, int song, int mode, int diff);  // null if there is none
 
-// Ends the round and sends the results, later to disconnected players.
+// Ends the round and sends the results to all but `except`; disconnected players get them later.
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
-void EndNow(Room& room);  // if a round runs; scores count
+void EndNow(Room& room);  // ends the round, if one runs; scores count
 void RemoveDancer(Room& room, int usersn);
-void SendLatest(Session& player);  // the start or the results, which a dead connection may have lost
-void ForgetResults(Room& room);    // they are not sent again once the next song has begun
+void SendLatest(Session& player);  // sends the start or results again: a dead connection may have lost them
+void ForgetResults(Room& room);    // after this, SendLatest sends no results
 
 }  // namespace Server::Rounds

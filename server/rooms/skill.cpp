@@ -7,10 +7,10 @@
 
 namespace Server {
 
-// Ranks by level, with a bonus for sharing recordings. Within each group of five, the ranks rotate every
-// season.
+// Ranks inhabitants by level, with a bonus for sharing recordings. Within each group of five, the ranks
+// rotate every season.
 double Skill(Session& inhabitant) {
-  constexpr int kSharingBonus = 20, kGroup = 5;  // levels; places
+  constexpr int kSharingBonus = 20, kGroup = 5;  // bonus in levels; size of a group
   auto& server = inhabitant.server;
   std::vector<std::pair<int, Session*>> order;  // the best first
   for (Session* one : Inhabitants::All(server)) {

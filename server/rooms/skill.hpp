@@ -3,8 +3,8 @@
 
 namespace Server {
 
-// How well an inhabitant dances this season, from 0 (weakest) to 1 (best): in rounds, on the ladder and in
-// guild battles.
+// Returns an inhabitant's dancing skill this season, from 0 (weakest) to 1 (best). It counts in rounds, on
+// the ladder and in guild battles.
 double Skill(Session& inhabitant);
 
 }  // namespace Server

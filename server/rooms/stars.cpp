@@ -35,7 +35,7 @@ void Collect(Session& player, const CS_PacketRoomStarGetReq& request, CS_PacketR
   Bag::Reward(player.server, player.usersn, isBoy ? reward->maleid : reward->femaleid, reward->num);
 }
 
-// Stores a song's best result in solo modes, and tells the player about a new one.
+// Stores a song's best result in solo modes, and tells the player about a new best.
 void StoreStars(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const PacketRoomInfo& round = room.info;
   if (static_cast<int>(round.gamemode) >= kModesInFamily) return;

@@ -13,7 +13,7 @@ using enum RANK_PANDING;
 
 namespace {
 
-// By judgement, from a miss to a perfect.
+// Points and accuracy for each judgement, from a miss to a perfect.
 constexpr int kPoints[] = {0, 100, 200, 300, 500};
 constexpr float kWorth[] = {0, 0.25f, 0.5f, 0.8f, 1};
 

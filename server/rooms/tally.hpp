@@ -13,7 +13,7 @@ class Tally {
  public:
   explicit Tally(const Qm::ChartOutline& chart);
 
-  void Count(Qm::PANJUNG judgement);           // ignored beyond the chart's maximum
+  void Count(Qm::PANJUNG judgement);           // ignores more than the chart allows
   bool CountShowTime(int order, bool passed);  // false if unknown or already counted
   int Score() const { return score; }
   int Combo() const { return combo; }

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kSlowest = 1, kFastest = 10;
 
-// Also during a karaoke song, to kick players who join then.
+// Refuses all but the master and hosts. Allows changes during a karaoke song, to kick players who join then.
 void RequireHost(Room& room, Session& player) {
   auto& rules = RoomKind::Of(room);
   const bool isHis = room.info.mastersn == player.usersn || rules.isHost(room, player.usersn);
@@ -100,7 +100,7 @@ void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) 
   Rooms::UpdateLobby(room);
 }
 
-// The player in the slot, or 0 if it is not the one that the client saw.
+// Returns the player in the slot, or 0 if that is not the one whom the client saw there.
 int PlayerSeenIn(Room& room, const auto& request) {
   const int usersn = room.PlayerIn(request.slot);
   return !request.usersn || request.usersn == usersn ? usersn : 0;
@@ -123,7 +123,7 @@ void OperateSlot(Room& room, Session& player, const CS_PacketOperateSlotReq& req
           push.slot = request.slot;
           push.by = player.usersn;
         },
-        guest);  // notified by Unseat
+        guest);  // Unseat notifies the kicked player
     return Rooms::Unseat(room, request.slot, Rooms::Parting::Kicked);
   }
   Require(!room.PlayerIn(request.slot), ERROR_HOUSE_POS_FULL);

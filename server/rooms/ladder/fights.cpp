@@ -39,7 +39,7 @@ Fight* FightIn(Room& room) {
   return room.info.roomkind == ROOMKIND::ROOMKIND_LADDER ? &room.notes.Of<Fight>() : nullptr;
 }
 
-// The lower rung sets the difficulty.
+// Draws mode and song. `points` are the lower fighter's, whose rung sets the difficulty.
 PacketRoomInfo PickSettings(GameServer& server, int points) {
   constexpr int kLadderFamily = 3;
   auto& modes = server.notes.Of<Ladder::Modes>().drawnFrom;
@@ -70,7 +70,7 @@ void Introduce(Room& room, Session& player, const PacketBaseInfo& rival) {
   player.Send<CS_PacketRoomEnterRes>([&](auto& push) { push.roominfo = Rooms::Info(room); });
 }
 
-// One player at a time: the room closes with the last.
+// Kicks one player per job, since the room closes with the last one.
 void KickAll(Room& room) {
   auto slots = room.DancerSlots();
   if (slots.size() > 1) room.After(0, KickAll);

@@ -36,7 +36,7 @@ std::vector<std::shared_ptr<LadderInfo>> TopPlayers(GameServer& server, const Ke
   return best;
 }
 
-// Ranks below older entries with equal points.
+// Ranks the player below older entries with equal points.
 void SetPoints(GameServer& server, Kept::Ladder& ladder, int usersn, int points) {
   Players::Base(server, usersn).ladderpoint = points;
   auto& all = ladder.standings;
@@ -47,7 +47,7 @@ void SetPoints(GameServer& server, Kept::Ladder& ladder, int usersn, int points)
   standing.points = points;
 }
 
-// 0 for an unknown item in the table
+// Returns the item for the player's gender, or 0 if the table names an unknown one.
 int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
   const bool isMale = Players::Base(server, usersn).gender == GENDER::GENDER_MALE;
   const int code = isMale ? reward.malerewardid : reward.femalerewardid;
@@ -56,8 +56,8 @@ int RewardFor(GameServer& server, int usersn, const LadderRewardlist& reward) {
   return 0;
 }
 
-// Places them by skill, most on low rungs, so that everybody finds a rival. Rooms take inhabitants in list
-// order, in which skills are mixed, so they never empty a whole rung.
+// Places inhabitants by skill, most on low rungs, so that everybody finds a rival. Rooms take inhabitants in
+// list order, in which skills are mixed, so rooms never empty a whole rung.
 void RankInhabitants(GameServer& server, Kept::Ladder& ladder) {
   if (std::exchange(ladder.seated, ladder.season) == ladder.season) return;
   double top = 0;
@@ -115,7 +115,7 @@ void RewardRungs(GameServer& server, int usersn, int season, int points) {
   }
 }
 
-// Also stores streaks longer than the list, and defeats that cost no points, which look like draws.
+// Also stores defeats that cost no points, which look like draws, and streaks longer than the list.
 void StoreFight(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Outcome outcome) {
   auto& fights = fighter.fights;
   fights.insert(fights.begin(), fight);

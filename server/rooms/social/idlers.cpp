@@ -16,12 +16,12 @@ using InRooms::SlotOf;
 namespace {
 
 constexpr float kShortestRest = 7, kLongestRest = 16;  // seconds
-constexpr Vector2 kSquare{2.1f, -4.3f};                // centre
+constexpr Vector2 kSquare{2.1f, -4.3f};                // centre of the square
 constexpr float kAroundIt = 1.3f, kBeside = 0.8f, kBody = 0.5f;
 constexpr int kScooter = 23001, kGestures = 9;
-constexpr int kBetweenFireworks = 50;  // actions of an inhabitant
+constexpr int kBetweenFireworks = 50;  // an inhabitant's actions per firework, on average
 constexpr std::pair<SOCIAL_ROOM_POS, int> kFavourites[] = {
-    {POS_CHAIR, 4}, {POS_SWING, 4}, {POS_HORSE, 6}};  // number of places
+    {POS_CHAIR, 4}, {POS_SWING, 4}, {POS_HORSE, 6}};  // each with its number of places
 
 struct Driver {  // the scooter's owner, per room
   int usersn = 0;
@@ -59,7 +59,7 @@ void Stroll(Room& room, Session& me) {
   }
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) {
     request.posx = goal.x, request.posz = goal.y;
-    request.dirx = -way.x, request.dirz = -way.y;  // facing the target
+    request.dirx = -way.x, request.dirz = -way.y;  // facing the centre, or the player
     request.finalstep = true;
   });
 }

@@ -18,9 +18,9 @@ namespace {
 constexpr float kFarthest = 100;  // well beyond any scene's edge
 constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
-constexpr double kShortestPause = 0.15;  // between two reports of one player
+constexpr double kShortestPause = 0.15;  // seconds between two updates about a player
 constexpr double kSwingCycle = 2;
-constexpr double kSwingSlowsAfter = 6.5;  // in mid-cycle, so that clients know before the next
+constexpr double kSwingSlowsAfter = 6.5;  // seconds; in mid-cycle, so that clients know before the next
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
 bool MayWalk(const PacketSlotUserInfo& slot) {
@@ -39,7 +39,7 @@ void SendRateLimited(Session& player, const char* topic, std::function<void(Room
 // Speeds up and slows down exactly as in the clients.
 class Carousel {
  public:
-  // True if that is a change.
+  // Starts or stops the carousel. True if that is a change.
   bool SetTurning(bool yes) {
     const PacketCarousel now = CurrentState();
     turned = now.turned, speed = now.speed, since = Time::Real();
@@ -47,7 +47,7 @@ class Carousel {
   }
   bool IsTurning() const { return turns; }
   PacketCarousel CurrentState() const {
-    constexpr double kGain = 0.2;  // per second
+    constexpr double kGain = 0.2;  // speed gained per second
     const double time = Time::Real() - since, change = std::min(time * kGain, std::abs(turns - speed));
     PacketCarousel now;
     now.speed = static_cast<float>(turns ? speed + change : speed - change);
@@ -111,7 +111,7 @@ void TellSwing(Room& room, int swing) {
       [&](auto& push) { push.point = swing, push.speed = room.notes.Of<Playground>().swings[swing].speed; });
 }
 
-// Each push wears off by itself.
+// Speeds up a swing. Each push wears off by itself.
 void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
   Require(IsSocial(room) && request.point >= 0 && request.point < kSwings, ERROR_OPERATE_FAILED);
   auto& [speed, since, rests] = room.notes.Of<Playground>().swings[request.point];
@@ -164,7 +164,7 @@ void PlayAtSpot(Room& room, Session& player, const CS_PacketRoomPushWaterReq& re
   });
 }
 
-struct Interactions {           // interacting players
+struct Interactions {           // players who are hugging, or the like
   std::map<int, double> until;  // by player
 };
 
@@ -246,7 +246,7 @@ void InRooms::Walk(Room& room, Session& player, const CS_PacketRoomWalkReq& requ
       player, "walk",
       [isLast = request.finalstep, tick = request.tick, spot = slot.pos](Room& room, Session& player) {
         auto& slot = SlotOf(room, player.usersn);
-        if (!MayWalk(slot) || slot.pos != spot) return;  // outdated
+        if (!MayWalk(slot) || slot.pos != spot) return;  // the step is outdated
         room.Tell<CS_PacketRoomWalkRes>([&](auto& push) {
           push.usersn = player.usersn;
           push.posx = slot.posx, push.posy = slot.posy, push.posz = slot.posz;

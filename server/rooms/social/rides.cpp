@@ -25,7 +25,7 @@ bool IsInvited(Room& room, int driversn, int walkersn) {
          !Relations::HasBlocked(room.server, driversn, walkersn);
 }
 
-// Passenger seats; none without a mount.
+// Returns the number of passenger seats; none without a mount.
 std::optional<int> PassengerSeats(GameServer& server, const PacketSlotUserInfo& driver) {
   for (auto& worn : driver.iteminfo)
     if (const auto item = server.catalogue.Item(worn->itemcode);
@@ -88,7 +88,7 @@ void GetOn(Room& room, int driversn, int walkersn) {
 
 // Puts a passenger beside the ride, since the passenger's client may be offline and not report it.
 void PlaceBesideRide(PacketSlotUserInfo& walker, const PacketSlotUserInfo& driver) {
-  constexpr float kAside = 0.62f, kBehind = 0.28f;   // from the second seat
+  constexpr float kAside = 0.62f, kBehind = 0.28f;   // beside the second seat
   if (driver.posx == 0 && driver.posz == 0) return;  // not moved yet: position unknown here
   const Vector2 way(driver.dirx, driver.dirz),
       ahead = way == Vector2(0) ? Vector2(0, 1) : glm::normalize(way);
@@ -109,7 +109,7 @@ void GetOff(Room& room, int driversn, int walkersn) {
   TellRideChange(room, driversn, walkersn, false);
 }
 
-// As driver or as passenger.
+// Ends the player's rides, as driver or as passenger.
 void EndRides(Room& room, int usersn) {
   for (int slot = 0; slot < std::ssize(room.slots); ++slot) {
     const int other = room.PlayerIn(slot);
@@ -203,7 +203,7 @@ void SetRideSettings(Session& player, const CS_PacketHideInviteSettingReq& reque
   answer.need_invite_tohide = request.need_invite_tohide;
 }
 
-// Resends the settings after reconnecting: the client cannot ask, and may assume ones that never arrived.
+// Resends the settings after reconnecting: the client cannot ask, and may show changes that never arrived.
 void ResendRideSettings(Session& player, const MissedMessagesRequested&) {
   auto& wishes = player.My<Kept::RideWishes>();
   player.Send<CS_PacketHideInviteSettingRes>([&](auto& push) {

@@ -58,7 +58,7 @@ void Catch(Session& player, const CS_PacketBudaowenReq& request, CS_PacketItemUs
   answer.gotcode = {answer.itemcode};
   answer.gotcnt = {1};
   Bag::Reward(player.server, player.usersn, answer.itemcode, 1);
-  // One per appearance, even after changing rooms.
+  // A player gets one tumbler per appearance, even after changing rooms.
   const int pause = values.Value("BUDAOWENG_CD") - values.Value("BUDAOWENG_TIMELIMIT");
   Require(player.IsWithinRateLimit("tumbler", 1, pause), ERROR_ROOM_ACTION_CD);
   holders[request.idx] = player.usersn;
