@@ -100,7 +100,7 @@ const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};
 
 }  // namespace
 
-// At the stage's highest level, points only fill the bar.
+// Adds points to a baby's level. At the stage's highest level, they only fill the bar.
 void Babies::GainExperience(GameServer& server, BabyInfo& baby, int points) {
   AddPoints(baby.level, baby.exp, points, StageValue(server, baby.evol, "LEVELS"),
             [&](int level) { return level * server.catalogue.Value("BABY_LEVEL_EXP"); });

@@ -79,7 +79,7 @@ void Babies::ReturnClothesToOwners(GameServer& server, int couple) {
         .push_back(garment);
 }
 
-// If both own the same garment, the second stays with its buyer.
+// Moves the partners' clothes to their nursery. If both own the same garment, one stays with its buyer.
 void Babies::MoveClothesToNursery(GameServer& server, int couple) {
   auto& nursery = server.store.Get<Kept::Nursery>(couple);
   for (int partner : Couples::Get(server, couple).partners)
@@ -90,7 +90,7 @@ void Babies::MoveClothesToNursery(GameServer& server, int couple) {
     });
 }
 
-// The baby wears the nursery's copy if there is one.
+// Gives a baby its clothes back. It wears the nursery's copy of a garment if there is one.
 void Babies::RestoreWornClothes(Session& player, BabyInfo& baby) {
   auto& server = player.server;
   const int couple = Couples::Of(server, player.usersn);

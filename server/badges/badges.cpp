@@ -96,7 +96,7 @@ void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadge
   Raise(player, LooksChanged{});
 }
 
-// Gives an inhabitant all badges it can claim, and puts on the best of some deeds.
+// Gives an inhabitant all badges it can claim, and puts on the best badges of some deeds.
 void GrantInhabitantBadges(Session& me, const PendingRequests&) {
   constexpr int kLevelsToWearOne = 12;
   auto& server = me.server;

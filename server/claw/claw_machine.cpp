@@ -192,8 +192,8 @@ void Grab(Session& player, const CS_PacketClawToyGrabReq& request, CS_PacketClaw
   Deeds::Count(player.server, player.usersn, Deed::Grab, 1);
 }
 
-// Repeats a lost answer if the client asks again. But a question after a claim is about a new grab, whose
-// request was lost.
+// Decides the latest grab, and repeats the answer if the client asks again. But a question after a claim is
+// about a new grab, whose request was lost.
 void DecideGrab(Session& player, const CS_PacketClawToyIsGetReq& request, CS_PacketClawToyIsGetRes& answer) {
   auto& machine = player.My<Kept::ClawMachine>();
   const auto toy = std::ranges::find(machine.toys, request.itemId);

@@ -83,7 +83,7 @@ void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBless
       return news.type == MessageType::MessageType_Bless && std::ranges::count(request.id, news.about);
     });
   Couples::SendInfo(player.server,
-                    Couples::Of(player.server, player.usersn));  // the partner may see the list
+                    Couples::Of(player.server, player.usersn));  // the partner may be viewing the list
 }
 
 // Lists the most blessed first. The friends' board lists each couple once, even if both partners are friends.

@@ -45,7 +45,7 @@ std::shared_ptr<PacketRankInfo> RankingRow(GameServer& server, int number, int p
   return line;
 }
 
-// Appends the player's own couple if not among the best.
+// Lists the closest couples, then the player's own if it is not among them.
 void List(Session& player, const Rankings::ListRequested& asked) {
   if (asked.type != RANK_TYPE::RANK_TYPE_COUPLE) return;
   auto& server = player.server;

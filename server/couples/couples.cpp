@@ -138,7 +138,7 @@ struct OnlineNoticeState {  // per session
   bool isDone = false;
 };
 
-// Notifies the partner once, not after each round or lost connection.
+// Tells the partner that the player is online: once, not after each round or lost connection.
 void TellPartner(Session& player, const Square::Arrived&) {
   if (std::exchange(player.notes.Of<OnlineNoticeState>().isDone, true)) return;
   if (Players::HasJustLeft(player.server, player.usersn)) return;

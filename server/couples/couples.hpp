@@ -27,7 +27,7 @@ int RankOf(GameServer& server, int couple);  // place in CouplesByCloseness, fro
 void ForgetRanking(GameServer& server);
 
 void SendLetter(GameServer& server, int usersn, int from, const std::string& text);
-// Sends the push if online; otherwise, or if the connection is lost, a letter with `text`.
+// Sends a push if the player is online; otherwise, or if the connection is lost, a letter with `text`.
 template <class Push>
 void SendOrMail(GameServer& server, int usersn, int from, const std::string& text,
                 std::function<void(Push&)> fill) {

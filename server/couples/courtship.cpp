@@ -29,7 +29,7 @@ constexpr int kSeparationCard = 100007, kLetterStays = 30 * kDay;
 constexpr std::size_t kMostLetters = 60;  // all fit into one message
 constexpr int kAsksToPart = 3, kPartingStays = kHour;
 
-// Reports an unanswered letter, unless its writer has a partner.
+// Tells the writer that a letter stays unanswered, unless the writer has found a partner.
 void ReportNoAnswer(GameServer& server, int writer, int reader) {
   if (!Players::Exists(server, writer) || !Players::Exists(server, reader) || Couples::Of(server, writer))
     return;
@@ -47,7 +47,7 @@ auto& LettersTo(GameServer& server, int usersn) {
   return letters;
 }
 
-// Needed for players who never open the list.
+// Expires the letters of players who never open the list.
 void ExpireOldLetters(GameServer& server) {
   ForEachRecord<Kept::Love>(server, [](GameServer& server, int usersn) { LettersTo(server, usersn); });
 }
@@ -261,7 +261,7 @@ void SendPartingWish(GameServer& server, int usersn) {
   Tell<CS_PacketCoupleSeprateRes>(server, usersn, [](auto& push) { push.res = ERROR_COUPLE_SEPRATE_NOTICE; });
 }
 
-// The first message may have been lost with the connection.
+// Asks again after a reconnect: the first message may have been lost with the connection.
 void ResendPartingWish(Session& player, const MissedMessagesRequested&) {
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   if (!partner) return;

@@ -20,7 +20,7 @@ struct Spot {
 constexpr Spot kBeforeChairs[] = {{-1.3f, -0.55f}, {-2.5f, -0.5f}},  // at the table for two
     kBeforeBed = {1.2f, -0.9f}, kBehindTheRug = {-0.5f, -0.3f};      // clear of the babies
 
-// Retries until the inhabitant is free.
+// Calls a partner who is an inhabitant. Retries until the partner is free.
 void FetchPartner(Session& player) {
   Session* partner = player.server.FindPlayer(Couples::PartnerOf(player.server, player.usersn));
   if (!partner || !partner->isInhabitant || !House::IsInside(player) || House::IsInside(*partner)) return;
@@ -47,11 +47,11 @@ void FollowOut(Session& me, const CS_PacketBabyInRoomRes& news) {
   me.Ask<CS_PacketBabyInRoomReq>(0);
 }
 
-struct PartnerMoves {  // per inhabitant
+struct PartnerMoves {  // per inhabitant: how often the partner has moved
   int times = 0;
 };
 
-// Sits down only if the partner has not moved again by then.
+// Sits down beside the partner, unless the partner has moved again by then.
 void ImitatePartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
   const int latest = ++me.notes.Of<PartnerMoves>().times;

@@ -62,7 +62,7 @@ void LeaveHouse(GameServer& server, int couple, int usersn) {
   if (people.empty()) houses.erase(couple);
 }
 
-// Also works after a disconnect at home, when the player reconnects elsewhere.
+// Removes the player from the house, even if the player was disconnected there and reconnects elsewhere.
 void GoOut(Session& player) {
   const int couple = std::exchange(player.notes.Of<Stay>().couple, 0);
   LeaveHouse(player.server, couple ? couple : Couples::Of(player.server, player.usersn), player.usersn);
@@ -171,7 +171,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
   if (isNews) TellPartner(player, answer);
 }
 
-// Other features
+// Events of other features
 
 void ShowNewLooks(Session& player, const LooksChanged&) {
   auto* me = SlotOf(player);

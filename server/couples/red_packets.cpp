@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kStays = kHour, kWorthTelling = 500;   // seconds; diamonds
 constexpr double kBetweenTwo = 2, kLooksEvery = 30;  // seconds
-constexpr std::size_t kMostListed = 15;              // fit into one message with all their shares
+constexpr std::size_t kMostListed = 15;              // packets whose list, with shares, fits into a message
 
 using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
 
@@ -97,7 +97,7 @@ int PickRandomShare(const HongbaoInfo& packet) {
   return 1 + Random(0, std::min(2 * left / shares, left - shares + 1));
 }
 
-// Received diamonds that are passed on do not count as spent: friends could repeat it.
+// Received diamonds that are passed on do not count as spent: friends could pass them to and fro.
 void TransferDiamonds(GameServer& server, int giver, int receiver, int diamonds) {
   Wallet::Give(server, receiver, MONEYTYPE::MCASH, diamonds);
   if (giver == receiver) return;
@@ -150,7 +150,7 @@ void Refund(GameServer& server, const HongbaoInfo& packet) {
              server.catalogue.Text("server_red_packet_back", left, packet.mcash));
 }
 
-// Separate jobs: one failed refund does not stop the others.
+// Refunds each old packet in a separate job: a failure does not stop the others.
 void RefundOldPackets(GameServer& server, int couple) {
   for (auto& old : server.store.Get<Kept::RedPackets>(couple).packets) {
     LimitDeadline(old->sec, 0);
@@ -170,7 +170,7 @@ void RefundOldPackets(GameServer& server, int couple) {
 
 void RefundAllOldPackets(GameServer& server) { ForEachRecord<Kept::RedPackets>(server, RefundOldPackets); }
 
-// Gives diamonds to chosen guests who are still there.
+// Gives diamonds to chosen guests who are still in the room.
 void GiveToGuests(Room& room, Session& player, const CS_PacketCoupleHongBaoReq& request) {
   auto& catalogue = room.server.catalogue;
   Require(Weddings::IsWeddingRoom(room), ERROR_HONGBAO_NOT_INROOM);

@@ -3,7 +3,7 @@
 
 namespace Server::Singles {
 
-// True if many inhabitants of this gender are single. Else they are reserved for later players.
+// True if many inhabitants of this gender are single. While few are, they are kept for later players.
 bool AreEnoughSingle(Session& inhabitant);
 // True if `inhabitant` accepts `player`, and is then taken. While few are single, each IP address gets one.
 bool AcceptsAsPartner(Session& inhabitant, int player);

@@ -91,7 +91,7 @@ void AnswerPending(Session& me, const PendingRequests&) {
     AcceptParting(me);
 }
 
-struct AwaitedPartners {  // per room: awaited partners
+struct AwaitedPartners {  // per room: partners who are to come
   std::set<int> people;
 };
 
@@ -137,7 +137,7 @@ void HearInvitation(Session& me, const InvitedToRoom& invitation) {
   if (room && !Inhabitants::IsFree(me)) AwaitPartner(*room, invitation.by, me.usersn);
 }
 
-// If the room is full, stays away until invited again.
+// If the room is full, the inhabitant stays away until invited again.
 void StayAwayIfFull(Session& me, const CS_PacketRoomEnterRes& answer) {
   Session* partner = me.server.FindPlayer(Couples::PartnerOf(me.server, me.usersn));
   if (!partner || answer.res != ERROR_ROOMENTER_OVERFLOW) return;

@@ -38,7 +38,7 @@ struct Garden {  // per room
 
 Kept::Couple& HostCouple(Room& room) { return Couples::Get(room.server, Weddings::CoupleOf(room)); }
 
-// Clients that show the list of weddings then reload it.
+// Makes clients that show the list of weddings reload it.
 void SendListUpdate(GameServer& server) {
   for (Session* player : server.Players())
     if (!player->isInhabitant) player->Send<CS_PacketWeddingRoomUpdateRes>();
@@ -80,7 +80,7 @@ int StageFor(GameServer& server, ROOMKIND kind) {
   return gardens[kind == ROOMKIND::ROOMKIND_VIP_WEDDING && gardens.size() > 1 ? 1 : 0];
 }
 
-// Closes the other dancer slots, and unpaid seats.
+// Closes the dancer slots beyond the couple's, and the guests' slots beyond the paid number.
 void CloseSpareSlots(Room& room) {
   const bool isVip = room.info.roomkind == ROOMKIND::ROOMKIND_VIP_WEDDING;
   const int guests = room.server.catalogue.Value(SeatsKey(isVip));
@@ -97,7 +97,7 @@ std::function<void(CS_PacketCoupleCreateRoomRes&)> InvitationTo(Room& room) {
   };
 }
 
-// Rate-limited: the call interrupts the partner, and the garden can be reopened at once.
+// Calls the partner into the garden. Rate-limited: this interrupts, and gardens can be reopened at once.
 void CallPartner(Room& room, Session& opener) {
   const int number = Couples::PartnerOf(room.server, opener.usersn);
   if (Session* partner = room.server.FindPlayer(number))
@@ -190,7 +190,7 @@ void AssignRole(Room& room, Session& player, const CS_PacketRoomWeddingStaffReq&
   });
 }
 
-// Gives each wedding reward once.
+// Gives a player the wedding rewards that are still due.
 void GiveRewards(GameServer& server, int couple, int usersn) {
   auto& waiting = Couples::Get(server, couple).unthanked;
   const auto parts = waiting;

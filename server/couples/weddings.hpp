@@ -9,6 +9,6 @@ bool IsWeddingRoom(const Room& room);
 int CoupleOf(Room& room);                      // the couple that marries there
 Room* RoomOf(GameServer& server, int couple);  // null while closed
 bool IsHost(Room& room, int usersn);           // true for the two who marry
-void Close(GameServer& server, int couple);    // kicks everybody
+void Close(GameServer& server, int couple);    // gives rewards still due, and kicks everybody
 
 }  // namespace Server::Weddings

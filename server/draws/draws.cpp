@@ -69,7 +69,7 @@ std::vector<DrawPrize> Prizes(GameServer& server, int game) {
 void PayLottery(Session& player, bool isBatch, int shownPrice) {
   auto& values = player.server.catalogue;
   auto& free = FreeDrawsToday(player);
-  if (!isBatch && MayDrawFree(player)) {  // even if the client showed a price
+  if (!isBatch && MayDrawFree(player)) {  // free even if the client showed a price
     ++free.used[kLottery];
     free.nextAt = Now() + values.Value("LOTTERY_FREE_WAIT");
     return UpdateRedDot(player);

@@ -50,7 +50,7 @@ void LeaveDesertedGuild(Session& me) {
   auto& server = me.server;
   if (AreEnoughWithoutGuild(server)) return;
   const auto& mine = me.My<Kept::Membership>();
-  for (int number : mine.applied)  // applications never answered
+  for (int number : mine.applied)  // withdraws applications that nobody answers
     if (const auto* asked = Guilds::Find(server, number);
         !asked || Now() - asked->founded >= Inhabitants::kWait || IsDeserted(server, *asked))
       me.Ask<CS_PacketGuildCancelMyAppListReq>(0, [&](auto& request) { request.guildid = number; });

@@ -1,4 +1,4 @@
-// What members do in their guild: duties, its name, notice and badges, its size, and contributions.
+// Actions of members in their guild: duties, its name, notice and badges, its size, and contributions.
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/base/random.hpp"
@@ -68,7 +68,7 @@ void SetNotice(Session& player, const CS_PacketGuildSettingReq& request, CS_Pack
   Require(place.rights.notice, ERROR_GUILD_MODIFY_NO_DUTY);
   RequireReadable(request.notice, Guilds::kLongestNotice);
   place.guild.notice = request.notice;
-  Guilds::RefreshGuildPages(player.server, place.guild);  // also the sender, who may have left the form
+  Guilds::RefreshGuildPages(player.server, place.guild);  // also for the sender, who may have left the form
 }
 
 void SetNeedsApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& request,

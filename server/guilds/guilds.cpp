@@ -32,7 +32,7 @@ void SendLetter(GameServer& server, int usersn, const std::string& guild, const 
   Mail::Send(server, usersn, head, server.catalogue.Text(text, about.empty() ? guild : about));
 }
 
-struct Invitations {  // sent in the last minutes
+struct Invitations {  // guild invitations of the latest minutes
   struct Invitation {
     int usersn = 0, officer = 0;
     double sentAt = 0;
@@ -235,7 +235,7 @@ void Guilds::Remove(GameServer& server, int usersn) {
   if (guild.members.empty()) return Dissolve(server, number);
   RefreshGuildPages(server, guild, usersn);
   AcceptWaiting(server, number);
-  if (!guild.applicants.empty()) TellOfficers(server, guild);  // applicants may get the place
+  if (!guild.applicants.empty()) TellOfficers(server, guild);  // the free place is for them
 }
 
 void Guilds::Quit(Session& player) {

@@ -193,7 +193,7 @@ void CloseWithAnchor(Room& room, int usersn) {
   for (auto& queue = Queue(room); std::ssize(queue) > (room.IsWaiting() ? 0 : 1); queue.pop_back())
     Anchors::PayOrRefund(room, queue.back(), false);
   room.After(0, [](Room& room) {
-    std::vector<int> slots = room.DancerSlots();  // the room closes with the last one
+    std::vector<int> slots = room.DancerSlots();  // a copy, as kicking the last player closes the room
     for (int slot : slots) Rooms::Kick(room, slot);
   });
 }

@@ -8,8 +8,8 @@ namespace Server::Anchors {
 constexpr int kOwnRoom = 0;  // room number that opens the anchor's room
 
 bool IsAnchor(GameServer& server, int usersn);
-void Appoint(GameServer& server, int usersn);  // regardless of stars
-int Of(Room& room);                            // anchor; 0 in other rooms
+void Appoint(GameServer& server, int usersn);  // makes a player an anchor, regardless of stars
+int Of(Room& room);                            // the room's anchor; 0 in other rooms
 int Price(Room& room);                         // diamonds per request
 Room& OpenRoom(Session& player);               // seats the anchor; refuses others
 

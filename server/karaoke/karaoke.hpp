@@ -13,9 +13,9 @@ namespace Server::Karaoke {
 
 constexpr int kFreeSeat = kFreeSingersSeat, kClosedSeat = 254;
 
-const Qm::KSongInfo* Song(GameServer& server, int id);  // none if unknown or closed
+const Qm::KSongInfo* Song(GameServer& server, int id);  // null if unknown or closed
 
-// queue.cpp. The first entry is the current or the next song.
+// A room's songs (queue.cpp). The first entry is the current or the next song.
 std::vector<Qm::AnchorSong>& Queue(Room& room);
 void TellQueue(Room& room);
 void SkipSinger(Room& room, int singer, int by);  // removes the song of a singer who does not start

@@ -38,7 +38,7 @@ void List(Room& room, Session& player, const Request&) {
 
 void RemoveSong(Room& room, int owner, int by, bool hasMadeWay = false) {
   auto& queue = Queue(room);
-  const bool isSinging = owner == Singer(room);  // that song stays
+  const bool isSinging = owner == Singer(room);  // the current song stays
   const auto song = std::ranges::find(queue.begin() + isSinging, queue.end(), owner, &AnchorSong::usersn);
   if (song == queue.end()) return;
   queue.erase(song);
@@ -131,7 +131,7 @@ void OpenSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& req
   });
 }
 
-// The current singer's song is ended by RemoveSinger.
+// Removes the waiting song of a player who leaves. RemoveSinger ends the current one.
 void RemoveSongOf(Room& room, int usersn) {
   if (HasSingingTurns(room) && Singer(room) != usersn) RemoveSong(room, usersn, usersn);
 }

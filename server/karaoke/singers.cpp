@@ -24,11 +24,11 @@ constexpr double kLooksEvery = 1, kLetsPeopleChoose = 40, kClearsThroat = 10, kW
 constexpr int kLikesOneLineIn = 8;
 
 struct SingingState {
-  double quietSince = 0;  // last song's end, real player's arrival or inhabitant's choice
+  double quietSince = 0;  // time of the latest song's end, real player's arrival or inhabitant's choice
   bool isWatched = false;
   int called = 0;  // real player who is due while others wait
   double calledSince = 0;
-  std::set<int> passedOver;  // until they sing
+  std::set<int> passedOver;  // skipped singers, until they sing
 };
 
 void ChooseSong(Room& room, Session& me) {
@@ -37,7 +37,7 @@ void ChooseSong(Room& room, Session& me) {
   me.Ask<CS_PacketRoomSelectSongReq>(0, [&](auto& ask) { ask.song = song; });
 }
 
-// Gives `fan` the missing diamonds: the anchor earns popularity, not diamonds.
+// Gives `fan` the missing diamonds to request a song: the anchor earns popularity, not diamonds.
 void PayForSong(Room& room, Session& fan) {
   const int price = Anchors::Price(room), owned = Players::Base(room.server, fan.usersn).mcash;
   if (owned < price) Wallet::Give(room.server, fan.usersn, MONEYTYPE::MCASH, price - owned);
@@ -81,7 +81,7 @@ void SkipSilentSinger(Room& room) {
       (isPerson(host) ? Idlers::SecondsSilent(room, next, since) < kFriendsPatience : since < patience))
     return;
   evening.passedOver.insert(next);
-  SkipSinger(room, next, isPerson(host) ? next : host->usersn);  // never blames a real master
+  SkipSinger(room, next, isPerson(host) ? next : host->usersn);  // never names a real master
   const auto speaker =
       std::ranges::find_if(room.sessions, [](auto* one) { return one && one->isInhabitant; });
   if (speaker == room.sessions.end()) return;

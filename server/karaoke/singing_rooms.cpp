@@ -29,7 +29,7 @@ void FillSingingSettings(Session&, const CS_PacketRoomCreateReq&, PacketRoomInfo
 }
 
 Room& OpenStudio(Session& player, const CS_PacketRoomCreateReq&) {
-  if (player.isInhabitant) Anchors::Appoint(player.server, player.usersn);  // they need no stars
+  if (player.isInhabitant) Anchors::Appoint(player.server, player.usersn);  // inhabitants need no stars
   return Anchors::OpenRoom(player);
 }
 

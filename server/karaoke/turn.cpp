@@ -40,7 +40,7 @@ struct MixingDesk {
 
 Turn& TurnOf(Room& room) { return room.notes.Of<Turn>(); }
 
-// Clients compute the score bar alike.
+// Returns the singer's score, as clients compute it for their score bar.
 int ScoreOf(Room& room) {
   Turn& turn = TurnOf(room);
   const int best = turn.lines * room.server.catalogue.Value("SING_PERFECT2");
@@ -67,7 +67,7 @@ void DropLostSong(Room& room, Session& singer) {
   singer.Send<CS_PacketGameStartRes>([](auto& answer) { answer.res = ERROR_OPERATE_FAILED; });
 }
 
-// An aborted song earns nothing; if the singer has left, it has no result either.
+// Ends the song. An aborted one earns nothing; if the singer has left, it has no result either.
 void EndSong(Room& room, bool isWhole) {
   Turn& turn = TurnOf(room);
   // Paid requests count as sung only after half of the song.
@@ -134,7 +134,6 @@ void CountPresent(Session& giver, const PresentHandedOver& present) {
   count += std::min(present.count, INT32_MAX - count);
 }
 
-// The mixer's defaults.
 PacketSongInfo DefaultMix(GameServer& server) {
   PacketSongInfo mix;
   for (auto& row : server.Rows<VideoSoundSet>("VideoSoundSet")) {
@@ -158,7 +157,7 @@ std::shared_ptr<CS_PacketSetSongReq> SingersMix(Room& room) {
 
 void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
   constexpr int kLastReverb = 3;
-  constexpr double kBetweenChanges = 0.2;  // sliders send each movement
+  constexpr double kBetweenChanges = 0.2;  // seconds; sliders send each movement
   auto isVolume = [](float volume) { return volume >= 0 && volume <= 1; };
   auto& mix = request.song_info;
   if (!room.IsForSinging() || !mix || !isVolume(mix->voice_volume) || !isVolume(mix->accompany_volume) ||
@@ -233,7 +232,7 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   Rooms::UpdateLobby(room);
 }
 
-// An empty report asks for the ratings so far: after reconnecting, the singer's client repeats the rest.
+// Counts ratings. An empty report asks for those so far: after reconnecting, the client repeats the rest.
 void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) {
   Turn& turn = TurnOf(room);
   if (turn.singer != player.usersn) return;

@@ -1,5 +1,5 @@
-// Who may speak in a room, and how inhabitants sing: the song's lead track is streamed through the relay like
-// a microphone, and every line is perfect. tools/build/voices.cpp makes the tracks.
+// Lets singers speak in a room, and inhabitants sing: the song's lead track is streamed through the relay
+// like a microphone, and every line is perfect. tools/build/voices.cpp makes the tracks.
 #include "server/core/voices.hpp"
 
 #include <fstream>

@@ -18,7 +18,7 @@ void RequireSmallRecording(std::string_view bytes) {
   constexpr int kFirstWithTexts = 2;
   ByteReader file(bytes);
   const auto version = file.Get<std::int32_t>();
-  file.GetText();  // gameVer
+  file.GetText();  // skips the game's version
   const StrictReading strict({.mostEntries = RecordingLimits::kEntries});
   const auto round = Message::Read<RoomInfoRecord>(file.GetText());
   if (!round->roominfo || round->players.size() > RecordingLimits::kPlayers)
@@ -26,7 +26,7 @@ void RequireSmallRecording(std::string_view bytes) {
   if (version >= kFirstWithTexts) {
     if (file.GetText().size() > RecordingLimits::kChartBytes)
       throw std::runtime_error("the recording has too many notes");
-    file.GetText();  // lyrics
+    file.GetText();  // skips the lyrics
   }
   if (round->roominfo->gamemode == GAMEMODE::SINGLE_GAMEMODE_KSONG)
     Message::Read<KTVGameRecord>(file.GetText());

@@ -29,7 +29,7 @@ Kept::Opinions& OpinionsOf(GameServer& server, std::uint64_t id) {
   return server.store.Get<Kept::Opinions>(static_cast<int>(id));
 }
 
-// Call after each change.
+// Updates the sums in an upload's Reception. Call after each change of its opinions.
 void UpdateSums(GameServer& server, std::uint64_t id) {
   using enum MEDIA_RECORD_TYPE;
   const auto& opinions = OpinionsOf(server, id);
@@ -99,7 +99,7 @@ constexpr std::array kNewsOfUploads{MessageType::MessageType_Zan, MessageType::M
                                     MessageType::MessageType_Egg, MessageType::MessageType_Photo,
                                     MessageType::MessageType_Video};
 
-// The kind of news for the owner; none for a play.
+// Returns the kind of news for the owner; none for a play.
 std::optional<MessageType> NewsOf(EVALUATE_TYPE type, const Kept::Upload& upload) {
   using enum MessageType;
   if (type == EVALUATE_TYPE::EVALUATE_PRAISE) return MessageType_Zan;
@@ -157,7 +157,7 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   Raise(player, UploadEvaluated{id, request.type});
 }
 
-// Gifts are flowers and eggs.
+// True if the record belongs to that list. The list of gifts holds flowers and eggs.
 bool IsInList(const MediaComment& record, MEDIA_RECORD_TYPE list) {
   using enum MEDIA_RECORD_TYPE;
   return record.type == list || (list == MEDIA_RECORD_GIFT &&
@@ -170,7 +170,7 @@ bool IsVisibleTo(Session& reader, const MediaComment& record, std::uint64_t uplo
          reader.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner == reader.usersn;
 }
 
-// The number of comments that this reader sees; counted only if the reader has blocked players.
+// Returns the number of comments that the reader sees; counts them only if the reader has blocked players.
 int CountVisibleComments(Session& reader, int id) {
   int count = reader.server.store.Get<Kept::Reception>(id).comments;
   SkipIfDamaged(reader.server, [&] {
@@ -183,7 +183,7 @@ int CountVisibleComments(Session& reader, int id) {
   return count;
 }
 
-// The newest first. A page past the end is empty; page 0 returns the latest records.
+// Lists records, the newest first. A page past the end is empty; page 0 holds the latest records.
 void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMediaRecordRes& answer) {
   answer.type = request.type;
   answer.media_id = request.media_id;

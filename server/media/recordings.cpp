@@ -22,7 +22,7 @@ constexpr int kSearchesAMinute = 30;
 struct ListFilter {
   MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // means all kinds
   MEDIA_INFO_MODE mode = MEDIA_INFO_MODE::MEDIA_ALL;
-  int owner = 0;  // if MEDIA_ME
+  int owner = 0;  // player whose recordings to list, if MEDIA_ME
 };
 
 struct Recording {
@@ -31,8 +31,8 @@ struct Recording {
   std::size_t home = 0;  // index of the owner's address in `homes`
 };
 
-// Cache: the store reads records again in each job, and there may be thousands. Uploads do not change; an
-// owner's later address does not count.
+// A cache, since the store reads records again in each job, and there may be thousands. Uploads do not
+// change; an owner's later address does not count.
 struct Cache {
   std::map<int, Recording> recordings;
   std::map<std::string, std::size_t> homes;
@@ -75,7 +75,7 @@ std::vector<const Recording*> LimitAddressesPerPage(const std::vector<const Reco
   return mixed;
 }
 
-// The newest first, or the best first.
+// Returns the recordings that match `shelf`, the newest or the best first.
 std::vector<const Recording*> ListRecordings(Session& reader, const ListFilter& shelf) {
   auto& store = reader.server.store;
   const bool isOwn = shelf.mode == MEDIA_INFO_MODE::MEDIA_ME;

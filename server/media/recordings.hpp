@@ -5,7 +5,7 @@
 
 namespace Server::Recordings {
 
-// Fills a page; empty past the end.
+// Fills in a page of recordings; none past the end.
 void FillPage(Session& reader, const Qm::CS_PacketGetMediaInfoReq& request,
               Qm::CS_PacketGetMediaInfoRes& answer);
 

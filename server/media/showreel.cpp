@@ -68,7 +68,7 @@ void Comment(Session& me, int id, const Remark& remark) {
   });
 }
 
-// Most leave a flower, some an egg.
+// Counts a play, and leaves a flower or, more rarely, an egg.
 void Watch(Session& me, int id, std::size_t turn) {
   constexpr std::size_t kEggOneIn = 9;
   SendOpinion(me, id, EVALUATE_TYPE::EVALUATE_PLAY, [](auto&) {});

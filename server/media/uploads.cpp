@@ -41,7 +41,7 @@ std::size_t SizeLimitOf(const Kept::Upload& upload) {
   return upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kLargestPicture : kLargestRecording;
 }
 
-// Contains nothing from the player, and cannot be guessed.
+// Returns a name that contains nothing from the player, and cannot be guessed.
 std::string FileName(GameServer& server, int id) {
   return Format("{0}-{1}", id, server.store.Get<Kept::Upload>(id).md5);
 }
@@ -208,7 +208,7 @@ void Uploads::CheckUpload(Session& owner, const std::string& address, const Kept
 
 int Uploads::Add(Session& owner, Kept::Upload upload, TemporaryFile& file) {
   if (const int same = FindSamePhoto(owner, upload)) return file.Drop(), same;
-  const int oldest = CheckQuota(owner, upload);  // again: more may have arrived meanwhile
+  const int oldest = CheckQuota(owner, upload);  // checked again: more may have arrived meanwhile
   upload.date = Now();
   const int id = StoreUpload(owner, upload, &file);
   if (oldest) Delete(owner, oldest);

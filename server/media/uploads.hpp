@@ -10,7 +10,7 @@ namespace Server {
 struct Uploaded {  // raised for the owner
   int id;          // a Kept::Upload
 };
-struct UploadDeleted {  // the record still exists
+struct UploadDeleted {  // raised for the owner; the record still exists
   int id;
 };
 
@@ -55,13 +55,13 @@ struct Refused : std::runtime_error {  // `what` is the key of the text shown
 
 // The forms do not prove who sends them, so each player gets URLs that end in a secret ticket.
 int HolderOf(GameServer& server, const std::string& ticket);        // even if offline; 0: unknown
-bool IsKnownTicket(GameServer& server, const std::string& ticket);  // not on the server's thread
-bool ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes);  // counts `bytes`
+bool IsKnownTicket(GameServer& server, const std::string& ticket);  // call it from other threads only
+bool ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes);  // false if full
 
-// Shared outside the game: `type` is no MEDIA_TYPE, and no event is raised.
+// True for files shared outside the game: `type` is no MEDIA_TYPE, and no event is raised.
 inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }
 
-bool IsVoice(const Kept::Upload& upload);  // in chat
+bool IsVoice(const Kept::Upload& upload);  // a voice message in a chat
 inline bool IsPhoto(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_PHOTO) && !IsShare(upload);
 }
@@ -70,11 +70,11 @@ inline bool IsRecording(const Kept::Upload& upload) {
          upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_DANCE);
 }
 
-// All three throw Refused. The first checks an upload before its file is written; call Add after that.
+// These three throw Refused. Call CheckUpload before writing the file, and Add after that.
 void CheckUpload(Session& owner, const std::string& address, const Kept::Upload& upload);
 int Add(Session& owner, Kept::Upload upload, TemporaryFile& file);
 void Delete(Session& owner, int id);
-int AddShipped(Session& owner, const Kept::Upload& upload);  // file in the server's content
+int AddShipped(Session& owner, const Kept::Upload& upload);  // its file is in the server's content
 std::string UrlFor(Session& reader, int id);
 std::string PublicUrl(GameServer& server, int id);  // uses options.address
 

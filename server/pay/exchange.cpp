@@ -1,4 +1,4 @@
-// Gold and hearts for diamonds. Each purchase of a day has the price of the table's next row, or of the last.
+// Sells gold and hearts for diamonds. Each purchase of a day costs what the table's next, or last, row says.
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/rewards.hpp"
 #include "server/core/days.hpp"

@@ -100,7 +100,7 @@ void Vip::CountPayment(Session& player, const std::string& product, int price) {
   while (level < player.server.catalogue.Value("VIP_LEVELS") &&
          paid.total >= ValueOf(player, "VIP_EXP_", level + 1))
     ++level;
-  if (level != before) Raise(player, LooksChanged{});  // the VIP mark by the name
+  if (level != before) Raise(player, LooksChanged{});  // others see the new VIP mark
   Players::TellValues(player.server, player.usersn);
   if (product.starts_with("month")) ProlongCard(player, product);
 }

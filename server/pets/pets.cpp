@@ -64,7 +64,7 @@ void SendPets(Session& player) {
   player.Send<CS_PacketPetInfoRes>([&](auto& list) { list.petinfo = PetsOf(player.server, player.usersn); });
 }
 
-// At the stage's highest level, points only fill the bar.
+// Adds points to a pet's level. At the stage's highest level, they only fill the bar.
 void GainExperience(GameServer& server, PetInfo& pet, int points) {
   auto& sizes = server.Rows<int>("petlevellist");
   AddPoints(pet.level, pet.exp, points, HighestLevel(server, pet),

@@ -28,7 +28,7 @@ std::string ReplyTo(GameServer& server, std::string question) {
   return server.catalogue.Text("server_help_other");
 }
 
-// Operators may read the file in a terminal.
+// Protects operators who read the file in a terminal.
 std::string WithoutControlCharacters(std::string_view line) {
   auto signs = Decode(Trim(line));
   std::erase_if(signs, [](char32_t sign) { return sign < ' ' || (sign >= 0x7f && sign < 0xa0); });

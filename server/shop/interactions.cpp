@@ -27,7 +27,7 @@ void Interact(Room& room, Session& player, const CS_PacketRoomActionReq& request
     Require(slot.pos == SOCIAL_ROOM_POS::POS_NONE && !InRooms::SharesARide(slot), ERROR_ROOM_ACTION_HIDE);
     Require(!InRooms::IsInteracting(room, usersn), ERROR_ROOM_ACTION_CD);
   }
-  // Some interactions are free, and all block the target's other actions.
+  // Limits strangers: some interactions are free, and all block the target's other actions.
   Require(Couples::PartnerOf(room.server, player.usersn) == request.targetsn ||
               Relations::MayInterrupt(room.server, request.targetsn, player.usersn, "interactions"),
           ERROR_ROOM_ACTION_CD);

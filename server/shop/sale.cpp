@@ -39,8 +39,8 @@ void Refund(GameServer& server, Kept::SalePurchase& purchase) {
   purchase.owed = 0;
 }
 
-// Refunds groups that did not fill by midnight. If a buyer's letters are damaged, keeps the debt for another
-// day.
+// Returns today's sale. On a new day, first refunds groups that did not fill. If a buyer's letters are
+// damaged, keeps the debt for another day.
 Kept::Sale& SaleOfToday(GameServer& server) {
   auto& sale = server.store.Get<Kept::Sale>(1);
   if (!SetToToday(sale.day)) return sale;
@@ -124,7 +124,7 @@ void InviteInhabitants(GameServer& server, const ZhekouShopItem& offer) {
   }
 }
 
-// The held payment only counts as spent now.
+// Sends a buyer the group's item. Only now the held payment counts as spent.
 void DeliverGroupItem(GameServer& server, const ZhekouShopItem& offer, Kept::SalePurchase& purchase) {
   PacketNoteInfoLite head;
   Mail::Attach(head, offer.itemcode, offer.itemcnt);

@@ -36,7 +36,7 @@ void SimulateDance(Session& me) {
     Rankings::Report(me.server, RANK_TYPE::RANK_TYPE_DANCE, me.usersn, ScoreOf(me, *PickRandom(charts)));
 }
 
-// Scores that players can still beat.
+// Reports a score that players can still beat.
 void SimulateSong(Session& me) {
   constexpr double kWeakest = 0.6, kRange = 0.3;
   auto& songs = me.server.Rows<KSongInfo>("ksong");

@@ -40,7 +40,7 @@ void SendState(GameServer& server, int usersn) {
   }
 }
 
-// However fast a player changes rooms, fans get only the last.
+// Limits the rate: however fast a player changes rooms, fans get only the latest state.
 void TellFans(GameServer& server, int usersn) {
   constexpr double kBetweenNews = 1;
   server.After(0, [&server, usersn] {  // after the current job
@@ -82,7 +82,7 @@ void RefreshList(GameServer& server, int usersn) {
   if (reader && reader->notes.Of<OpenList<Kept::Friends>>().MayBeOpen()) SendList(*reader);
 }
 
-// Also sent without an open list: clients recognise friends by it. Sent after the request's answer.
+// Sends the lists, even if not open, since clients recognise friends by them; after the request's answer.
 void RefreshAfterParting(GameServer& server, int one, int other) {
   for (int usersn : {one, other})
     if (Session* player = server.FindPlayer(usersn); player && !player->isInhabitant)
@@ -93,7 +93,7 @@ void RefreshListsWith(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) RefreshList(server, fan);
 }
 
-// What friend lists show of looks: name, picture and VIP level.
+// The looks that friend lists show: name, picture and VIP level.
 struct Card {
   std::string nick, headmd5;
   int icon = 0, vip = 0;

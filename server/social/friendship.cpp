@@ -16,7 +16,7 @@ using enum ret_error_code;
 
 namespace {
 
-// What the rows of "friendtask" count, from the first on.
+// Deeds that the rows of the table "friendtask" count, from the first on.
 constexpr Deed kTasks[] = {Deed::DanceWithFriend, Deed::GiveFriendPresent, Deed::Follow,
                            Deed::SingWithFriend};
 

@@ -77,7 +77,7 @@ void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfo
   std::erase_if(letters, [&](auto& head) { return !shown.contains(head); });
 }
 
-// Unread first, then newest first.
+// Lists unread letters first, and then the others; of each, the newest first.
 void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
   for (auto& letter : Letters(player)) answer.notelist.push_back(HeadForClient(player.server, *letter));
   std::ranges::reverse(answer.notelist);
@@ -97,7 +97,7 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   UpdateDot(player);
 }
 
-// Items owned for good are refunded, but not timed gifts from players: inhabitants give too many.
+// For a timed gift of an item owned for good. It is not refunded, since inhabitants give too many.
 void TellAlreadyOwned(Session& player, int code) {
   auto& catalogue = player.server.catalogue;
   News::Tell(player.server, player.usersn, code, 0,
@@ -133,7 +133,7 @@ void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDe
     Mail::RemoveLetter(player, request.noteid);
 }
 
-// The gift code in the welcome letter, if there is one.
+// Returns the part of the welcome letter with the gift code, or "" if there is no code.
 std::string WelcomeCode(GameServer& server) {
   for (auto& code : server.Rows<GiftCode>("giftcode"))
     if (code.id == kWelcomeCode) return server.catalogue.Text("server_welcome_code", code.code);

@@ -1,4 +1,4 @@
-// Where the players' devices are, and which online players are nearest.
+// Stores where players' devices are, and lists the nearest online players.
 #include "client/protocol/distance.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"

@@ -27,7 +27,7 @@ std::string PickText(GameServer& server, const char* text, int number) {
   return std::string(choices[static_cast<std::size_t>(number) % choices.size()]);
 }
 
-// Derives everything from the number, so that it is the same on every server.
+// Derives everything from the inhabitant's number, so that it is the same on every server.
 void FillProfile(Session& me, const Life& life, int number) {
   auto& server = me.server;
   const int usersn = me.usersn;
@@ -51,7 +51,7 @@ void FillProfile(Session& me, const Life& life, int number) {
   }
 }
 
-// Counts presents as for players. Earlier popularity came from songs.
+// Adds the popularity of an inhabitant's presents, as for players.
 void CountPresents(Session& me, const Life&) {
   const auto& presents = me.My<Kept::Presents>();
   int popularity = 0;
@@ -70,7 +70,7 @@ void SetUpSocialLives(GameServer& server) {
     const float way = 0.002f * static_cast<float>(number + 1), turn = 2.4f * static_cast<float>(number);
     me.notes.Of<Whereabouts>().place = way * Vector2(std::cos(turn), std::sin(turn));
     auto& base = Players::Base(server, me.usersn);
-    base.sign = PickText(server, "server_mottoes", number);  // older databases have others
+    base.sign = PickText(server, "server_mottoes", number);  // older databases have other mottoes
     if (base.birthday) continue;
     const Life life = Life::Of(me);
     FillProfile(me, life, number);

@@ -1,4 +1,4 @@
-// Channel members, and player cards.
+// Lists the players of a channel, and sends player cards.
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "server/core/damaged_record.hpp"
@@ -46,8 +46,8 @@ void List(Session& player, const CS_PacketUserlistReq&) {
   Square::SendPlaceTo(player, player);
 }
 
-// Empty for an unknown number. For players on the square, place and action follow. Blocked players always see
-// the blocker as offline.
+// Sends a player's card; it is empty for an unknown number. For players on the square, place and action
+// follow. Blocked players always see the blocker as offline.
 void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
   bool isBlocked = true;  // also if the block list is unreadable
   SkipIfDamaged(player.server,
@@ -68,7 +68,7 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     answer.channelno = other ? other->channel : 0;
     answer.roomno = other ? other->room : 0;
   });
-  // On the square, all are visible.
+  // On the square, players also see those who have blocked them.
   if (Session* seen = player.server.FindPlayer(request.targetsn); seen && seen != &player)
     Square::SendPlaceTo(player, *seen);
 }

@@ -24,7 +24,7 @@ using enum RANK_TYPE;
 namespace {
 
 constexpr std::size_t kMostKept = 1000, kMostShown = 50;
-constexpr int kWeek = 7, kFirstMonday = 4;  // days
+constexpr int kWeek = 7, kFirstMonday = 4;  // days; the first Monday of 1970 was the 5th
 
 // The columns of "rankreward" that belong to a ranking.
 struct Prize {
@@ -77,7 +77,7 @@ std::shared_ptr<PacketRankInfo> MakeEntry(GameServer& server, RANK_TYPE type, st
   return line;
 }
 
-// The asker's own line follows the best if not among them.
+// Lists the best players, then the asker's own entry if it is not among them.
 void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInfoRes& answer) {
   answer.type = request.type;
   auto& players = Of(player.server, request.type).players;
@@ -182,7 +182,7 @@ void EndTheWeek(GameServer& server) {
   }
   std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });
   const auto visitors = std::exchange(running.visitors, {});
-  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // online in both
+  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // in both weeks
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
   Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {
@@ -229,7 +229,7 @@ void Rankings::Report(GameServer& server, RANK_TYPE type, int usersn, int value)
     players.erase(players.begin() + former);
     values.erase(values.begin() + former);
   }
-  // Ties: earliest first.
+  // Of equal values, the earliest comes first.
   const auto place = std::ranges::upper_bound(values, value, std::greater()) - values.begin();
   players.insert(players.begin() + place, usersn);
   values.insert(values.begin() + place, value);

@@ -15,8 +15,8 @@ struct ListRequested {  // raised for features with their own ranking
   Qm::RANK_TYPE type;
   Qm::CS_PacketRankInfoRes& answer;
 };
-void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // the best counts
-void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // sums up
+void Report(GameServer& server, Qm::RANK_TYPE type, int usersn, int value);  // keeps the player's best value
+void Add(GameServer& server, Qm::RANK_TYPE type, int usersn, int points);    // adds to the player's value
 bool IsKaraokeRoom(const Room& room);
 }  // namespace Rankings
 

@@ -91,7 +91,7 @@ TaskList PointPrizes(GameServer& server, int usersn) {
           [points = PointsToday(server, usersn)](auto&) { return points; }};
 }
 
-// Today's total, with the part of this visit since midnight.
+// Returns today's total, with the part of this visit since midnight.
 int SecondsOnline(Session& player) {
   const int began = player.notes.Of<Visit>().began, now = Now();
   const int visit = began ? now - std::max(began, Midnight()) : 0;
@@ -156,7 +156,7 @@ void ClaimGrowthReward(Session& player, const CS_PacketGrowTaskGetReq& request,
   UpdateRedDots(player.server, player.usersn);
 }
 
-// The plan costs diamonds, and returns more as levels rise.
+// Sells the growth plan. It costs diamonds, and returns more as levels rise.
 void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) {
   auto& growth = player.My<Kept::Growth>();
   auto& values = player.server.catalogue;
@@ -216,7 +216,7 @@ int SaveTimeOnline(Session& player) {
 // Runs each minute. Saves the time online against crashes, and lights the dot for each gift that is due
 // before the next run, at its exact second.
 void UpdateTimeOnline(Session& player) {
-  const auto gifts = OnlineGifts(player).tasks;  // first: if this fails, no time is lost
+  const auto gifts = OnlineGifts(player).tasks;  // read first: if this fails, no time is lost
   const int before = TasksToday(player.server, player.usersn).secondsOnline, seconds = SaveTimeOnline(player);
   for (auto& gift : gifts)
     if (const int due = gift.goal * kMinute; due > before && due <= seconds + kMinute)

@@ -87,7 +87,7 @@ std::vector<Wish> Select(Session& reader, const std::function<bool(const WishInf
   return shown;
 }
 
-// Clients with a list of wishes open get its updates.
+// The page of wishes that a client has open: it gets updates, like other open lists.
 
 struct PlayersPage {
   int owner = 0;
@@ -146,7 +146,7 @@ bool HasBirthdaySoon(GameServer& server, int usersn) {
   return (dayOfYear(Players::Base(server, usersn).birthday) - dayOfYear(Now()) + kYear) % kYear <= kSoon;
 }
 
-// Takes inhabitants and goods in turn, for variety.
+// Adds wishes of inhabitants if few are open. Takes inhabitants and goods in turn, for variety.
 void LetInhabitantsWish(GameServer& server) {
   constexpr int kWishers = 5, kFirstPresent = 25003, kPresents = 6;
   std::vector<int> presents;  // shop ids; an operator may have removed some

@@ -85,7 +85,7 @@ void SendRewards(GameServer& server, Kept::GuildBattle& battle, const Kept::Batt
 }
 
 void EndBattle(GameServer& server, Kept::GuildBattle& battle) {
-  if (battle.songs.empty()) BeginBattle(server, battle);  // not begun: server off, or simulated
+  if (battle.songs.empty()) BeginBattle(server, battle);  // not begun: the server was off, or simulates it
   battle.standings = Battles::Standings(server, battle);
   for (auto& guild : battle.guilds) SendRewards(server, battle, *guild);
   for (std::size_t i = 1; i <= battle.runs.size(); ++i)
@@ -205,7 +205,7 @@ void DescribeSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_Packet
   auto& runs = answer.usersonginfo = Battles::RunsOf(battle, *mine);
   auto points = Battles::PointsOf(server, battle, mine->guild, runs);
   points.merge(Battles::PointsOf(server, battle, mine->rival, runs));
-  // The order sets the medals.
+  // Clients give medals by this order.
   std::ranges::stable_sort(runs, std::greater(), [&](auto& run) { return points[run->usersn]; });
   runs = Renewed(server, runs);
   auto& retries = player.My<Kept::BattleRetries>();
@@ -269,7 +269,7 @@ Kept::GuildBattle& Battles::Current(GameServer& server) {
   return battle;
 }
 
-// New servers simulate an earlier battle.
+// On a new server, simulates an earlier battle to show.
 Kept::GuildBattle& Battles::LatestBegun(GameServer& server) {
   auto& current = Current(server);
   if (!current.songs.empty()) return current;

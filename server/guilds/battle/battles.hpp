@@ -13,13 +13,13 @@ constexpr int kFamily = 4;  // hundreds digit of the battle's game modes
 GuildBattles::Plan Plan(GameServer& server);
 bool IsOn(GameServer& server);  // songs can be danced now
 
-// The running or next battle. First ends past ones and sends their rewards, even after a shutdown.
+// Returns the running or next battle. First ends past ones and sends their rewards, even after a shutdown.
 Kept::GuildBattle& Current(GameServer& server);
 // The battle whose results are shown: the latest that has begun.
 Kept::GuildBattle& LatestBegun(GameServer& server);
 
 Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // null: not signed up
-void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // lines up the members seen last
+void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with the members seen most recently
 void PairGuilds(GameServer& server, Kept::GuildBattle& battle);
 // True for members in the line-up, or who joined later while it has room. False for players who have danced
 // for another guild.
@@ -34,7 +34,7 @@ GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGui
 std::map<int, int> PointsOf(GameServer& server, const Kept::GuildBattle& battle, int guild,
                             const GuildBattles::Runs& runs);
 std::map<int, int> PointsOf(GameServer& server, const Kept::GuildBattle& battle,
-                            const Kept::BattleGuild& guild);  // against its rival
+                            const Kept::BattleGuild& guild);  // from the runs of the guild and its rival
 // The guilds of a battle, the best first.
 std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& server,
                                                                    const Kept::GuildBattle& battle);

@@ -68,7 +68,7 @@ void DropOddGuild(GameServer& server, Kept::GuildBattle& battle, std::vector<Ent
   std::erase_if(battle.guilds, [&](auto& entry) { return entry->guild == out; });
 }
 
-// If all guilds have real players, the last joins a pair, and the three form a ring.
+// If all guilds have real players, the last guild joins a pair, and the three form a ring.
 void AddToAPair(std::vector<Entrant>& row) {
   Entrant& last = row.back();
   Entrant *first = nullptr, *second = nullptr;

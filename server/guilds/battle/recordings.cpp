@@ -61,7 +61,7 @@ std::shared_ptr<DanceGameBaseRecord> ReadFile(const std::string& packed) {
   const std::string bytes = Lzma::Unpack(packed, kLongestFile);
   ByteReader file(bytes);
   file.Get<std::int32_t>();
-  for (int i = 0; i < 4; ++i) file.GetText();  // version, room, chart, lyrics
+  for (int i = 0; i < 4; ++i) file.GetText();  // skips version, room, chart, lyrics
   const StrictReading strict({.keepsUnknown = false, .mostEntries = kMostEntries});
   return Message::Read<DanceGameBaseRecord>(file.GetText());
 }

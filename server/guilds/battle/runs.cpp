@@ -95,7 +95,7 @@ void CreateRun(Room& room, int usersn) {
   here.run = Battles::BeginRun(room.server, battle, here.guild, usersn, here.song);
 }
 
-// Returns the run's number, or 0 if there is none or the battle is over.
+// Adds the room's run to the battle. Returns the run's number, or 0 if there is none or the battle is over.
 int AddRun(Room& room) {
   auto& battle = Battles::Current(room.server);
   const auto here = std::exchange(room.notes.Of<RoomRun>(), {});
@@ -129,7 +129,7 @@ void EndRunIfStopped(Room& room) {
   if (!Rounds::IsRunning(room)) EndBrokenRun(room);
 }
 
-// An unused retry is not paid again, even if asked twice.
+// Sells another try. If the player still has a paid one, a repeated request costs nothing.
 void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
               CS_PacketBattleBuyTimesRes& answer) {
   auto& server = player.server;

@@ -5,7 +5,7 @@
 
 namespace Server {
 
-// Leaves the places of long-absent members free for new ones.
+// Signs up the inhabitants' guilds. Leaves the places of long-absent members free for new members.
 void Battles::SignInhabitantsUp(GameServer& server, Kept::GuildBattle& battle) {
   for (Session* one : Inhabitants::All(server)) {
     const int number = Guilds::Of(server, one->usersn);
