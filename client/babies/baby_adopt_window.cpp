@@ -173,7 +173,7 @@ void BabyAdoptWindow::ShowEarlierBaby(int slot, const BabyManager::Record& baby)
       ->SetText(std::to_string(baby->level * Helper::GetGlobalConfig("BABY_GETBACK_COST_LEVEL") + forStage));
 }
 
-// Pages
+// The two pages: new and earlier babies
 
 void BabyAdoptWindow::ShowPage(bool isOld) {
   layerOldBaby->SetActive(isOld);

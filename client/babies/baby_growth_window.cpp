@@ -135,7 +135,7 @@ void BabyGrowthWindow::OnShown() {
   ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BagItemEquip, {});
 }
 
-// The pages
+// The pages: growth and items
 
 void BabyGrowthWindow::UpdatePages() {
   SCRIPTED(BabyGrowthWindow, UpdatePages);
@@ -183,7 +183,7 @@ void BabyGrowthWindow::OnSwitchSecondClassification() {
 void BabyGrowthWindow::UpdateItems() {
   SCRIPTED(BabyGrowthWindow, UpdateItems);
   enum Tab { kClothes, kWings, kBag };
-  constexpr int kFirstWings = 804;  // lower codes: hair, bodies, faces
+  constexpr int kFirstWings = 804;  // sub-type; lower ones are hair, bodies and faces
   auto& manager = BabyManager::Instance();
   std::vector<BagData> items;
   if (_SelectSecond == kBag) items = manager.GetItems();

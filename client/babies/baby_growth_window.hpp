@@ -21,7 +21,7 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   void OnOpen(Args pars) override;
   void OnClose() override;
 
-  // The pages
+  // The pages: growth and items
   void UpdatePages();
   void DoChangePage(bool save);
   void OnSwitchSecondClassification();

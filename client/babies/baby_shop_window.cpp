@@ -74,7 +74,7 @@ void BabyShopWindow::OnOpen(Args pars) {
   shopBaby->node->SetActive(true);
   if (record) Show(std::make_shared<BabyData>(record));
   RefreshBabyInfo();
-  if (Cart().GetCartItemBagCount() > 0) Cart().ClearCart();  // may hold the player's own items
+  if (Cart().GetCartItemBagCount() > 0) Cart().ClearCart();  // the cart may hold the player's own items
   OnRefreshCartNum(nullptr);
 }
 

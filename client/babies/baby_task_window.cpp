@@ -23,7 +23,7 @@ namespace {
 
 enum Language { kTaskIsOver = 8278, kGoodLuck = 8313 };
 constexpr int kLevelUpSound = 2077;
-constexpr double kBetweenRequests = 1;  // seconds; repeated while the server's clock is behind
+constexpr double kBetweenRequests = 1;  // seconds; asks again while the server's clock is behind
 constexpr const char *kArea = "Mask/BoardLeft/AvatarShow", *kTimeLeft = "Mask/BoardRight/RefreshTime/time";
 
 int SecondsUntil(int time) { return ClampToInt(std::int64_t{time} - Client::Instance().ServerTime()); }

@@ -53,7 +53,7 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   void RefreshBabyTask();
   void onBtnRefreshClicked();
   void SendBabyTasRefreshReq();
-  void TakeTask(Args pars);  // [task id], as the next two
+  void TakeTask(Args pars);  // this and the next two get [task id]
   void CompleteTask(Args pars);
   void GetReward(Args pars);
   void SendBabyTakeTaskReq(int taskid);

@@ -114,5 +114,5 @@ class BabyOutConfirmWindow : public UIWindow {
  private:
   void Answer(bool yes);
   OnBoolChange m_CallBack;
-  bool m_IsReturn = false;  // answered
+  bool m_IsReturn = false;  // true once answered
 };

@@ -2,8 +2,8 @@
 #include "client/model/badges/badge_mgr.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Shared by the collection, the preview and the personal page's tab: badges by category, on the piece
-// UI/badges/shelves. A category's object is named by its number, a badge's cell by its id.
+// Shared by the collection, the preview and the personal page's tab: badges by category, on the template
+// UI/badges/shelves. A category's node is named by its number, a badge's cell by its id.
 namespace BadgeShelves {
 
 using Pool = std::vector<Ref<Node>>;
@@ -16,7 +16,7 @@ void FillCategories(Table& table, Pool& tabs, const BadgeMgr::Categories& catego
                     const std::function<void(Node*, const BadgeMgr::Category&, int pos)>& fill);
 void FillCategory(Node& tab, Pool& cells, const BadgeMgr::Category& badges, int pos,
                   const std::function<void(Node*, const BadgeMgr::Badge&)>& fill);
-void FillCell(Node& cell, const Qm::BadgeInfo& badge);  // faint and still unless it is owned
+void FillCell(Node& cell, const Qm::BadgeInfo& badge);  // faint and not animated unless it is owned
 
 int IdOf(const Node& cell);
 void ShowDescription(const Node& cell);

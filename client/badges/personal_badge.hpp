@@ -32,5 +32,5 @@ class PersonalBadge : public ChildWindow {
   Ref<Node> curSelectGo, hasBadgeGo;
 
  private:
-  Bytes shown;  // last answer
+  Bytes shown;  // last answer, to skip unchanged ones
 };

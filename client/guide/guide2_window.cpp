@@ -9,7 +9,7 @@
 class Guide2Window : public UIWindow {
  public:
   enum SelectMode { Finger = 1, Rectangular, Circle };
-  enum ArrowDirection { UP = 1, DOWN, LEFT, RIGHT, UP_RIGHT };  // from the bubble to the hole
+  enum ArrowDirection { UP = 1, DOWN, LEFT, RIGHT, UP_RIGHT };  // the arrow's, from the bubble to the hole
   static constexpr int FINGER_WIDTH = 48;
 
   void OnInit() override;
@@ -180,7 +180,7 @@ void Guide2Window::onBtnHoleClicked() {
 
 void Guide2Window::waiteSendMessage(Args pars) {
   SCRIPTED(Guide2Window, waiteSendMessage, pars);
-  const Ref<Node> target = pressed;  // reporting may close this window
+  const Ref<Node> target = pressed;  // kept, as reporting may close this window
   GuideParts::ReportStepDone();
   if (target) InterfaceCamera::Click(target.get());
 }

@@ -7,7 +7,7 @@
 
 class Camera;
 
-// The three stages of a pet side by side, to choose its looks. Opened with [its record].
+// The three stages of a pet side by side, to choose its looks. Opened with [the pet's record].
 class PetChooseWindow : public UIWindow {
  public:
   void OnInit() override;

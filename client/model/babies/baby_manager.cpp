@@ -189,7 +189,7 @@ void BabyManager::OnBabyCallBackRes(const Bytes& ms) {
 }
 
 namespace {
-// Counts down the items used; refetches the record if the partner used them.
+// Deducts the player's used items; refetches the record if the partner used them.
 void DeductUsedItems(auto& answer) {
   if (answer.usersn == RoleManager::Instance().UID())
     BagDataManager::Instance().UseItem(answer.itemcode, static_cast<unsigned>(answer.itemcnt));

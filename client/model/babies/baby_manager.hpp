@@ -12,7 +12,7 @@ class BabyManager : public Singleton<BabyManager>, public Ears {
 
   std::vector<Record> myBabysInfo, oldBabysInfo;  // `oldBabysInfo`: earlier babies, can be taken back
   std::vector<std::shared_ptr<Qm::BabyAvatar>> babyAvatars;
-  int m_TaskRefreshTime = 0;  // by Client::ServerTime
+  int m_TaskRefreshTime = 0;  // server time at which the task board changes
   int m_TaskFastCompletePrice = 0;
   std::vector<std::shared_ptr<Qm::BabyTaskObj>> m_TaskList;
   bool m_BabyTaskReady = false, m_BabyEvolutionReady = false, m_BabyTaskRewardReady = false;  // red dots

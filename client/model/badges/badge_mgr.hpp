@@ -30,7 +30,7 @@ class BadgeMgr : public Singleton<BadgeMgr> {
   bool CheckBadgeIsInUse(int badgeId);
   void SetUseFlagById(int badgeId, bool inUse);
 
-  bool StoreBadges(const Bytes& answer, int usersn);  // false, storing nothing, if about another player
+  bool StoreBadges(const Bytes& answer, int usersn);  // false, storing nothing, for another player's badges
   void StoreTasks(const Bytes& answer);
 
   std::optional<std::vector<int>> HasFinishBadgeIdLst;  // none until the first answer

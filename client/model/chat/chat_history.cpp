@@ -42,7 +42,7 @@ void ChatManager::LoadLog() {
   for (auto& record : log.chatInfoList) {
     auto line = ChatMessage::CreateByMsg(record);
     if (!line) continue;
-    line->SetIdx();  // numbers of an earlier run are invalid
+    line->SetIdx();  // `idx` of an earlier run is invalid
     line->voiceread = line->read;
     Keep(line);
   }

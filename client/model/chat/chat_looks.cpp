@@ -35,7 +35,7 @@ int IdInUse(int type) {
   return DefaultOf(type);
 }
 
-// Puts on a pen or bubble.
+// Marks a pen or bubble as the one in use.
 void Use(int id) {
   for (auto& each : Owned())
     if (TypeOf(each->itemcode) == TypeOf(id)) each->inuse = each->itemcode == id;

@@ -49,7 +49,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info);
   void Introduce(const Qm::FriendInfo& player);        // updates the player's summary
   Held<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
-  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // a stranger's has the number as its name
+  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // a stranger is named by the player number
   std::string TitleOf(ChatChannel channel);
 
   // Sending, receiving: chat_wire.cpp. `type` is ChatMessage::kText or kVoice.
@@ -60,7 +60,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void SendChatCoupleHouseReq(std::string content, int type);
   void SendChatGuildReq(std::string content, int type);
   void SendChatLobbyReq(std::string content, int type);
-  static std::string DraftOf(ChatChannel channel, int partner);  // the input's key in Drafts
+  static std::string DraftOf(ChatChannel channel, int partner);  // key in Drafts of an input field's text
   void SendChatLeaveMsgReq();
   void SendLeaveWordDelReq(int sn);
   std::string ValidateText(std::string content);
@@ -102,7 +102,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   std::string CheckMessageLength(Label* label);
   std::string CheckMessageLength(Label* label, int maxlen);
   static std::string Shortened(std::string text, Label* label,
-                               int maxlen);  // `text` separately: input labels show only its end
+                               int maxlen);  // `text` is passed, as input labels show only its end
   std::string GetColorName(std::shared_ptr<UserSimpleInfo> info);
   int getStrangeChannelUserNum();
   int getStrangeNearUserNum();
@@ -125,7 +125,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   std::string GetLogFilePath();
   void LoadLog();   // once per player and sign-in
   void SaveLog();   // delayed, to batch several changes
-  void FlushLog();  // now, if a save is pending
+  void FlushLog();  // saves now, if a save is pending
   void CheckChatLogMaxSize();
 
   std::map<int, std::shared_ptr<UserSimpleInfo>> userSimpleInfo;

@@ -27,7 +27,7 @@ METHODS(ScriptsChatText, Line, Nick);
 
 std::string ChatText::Line(std::string_view text) {
   std::string line = EscapeMarkup(Encode(Printable(text, kLongestLine)));
-  if (line.ends_with('[')) line += "\u200B";  // or it would form a tag with a following "[-]"
+  if (line.ends_with('[')) line += "\u200B";  // else it would form a tag with a following "[-]"
   return line;
 }
 

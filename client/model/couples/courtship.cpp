@@ -97,7 +97,7 @@ void LoversTreeMgr::ShowReply(std::shared_ptr<CS_PacketCoupleReplynRes> reply) {
   UIManager::OpenWindow("ConfessOKJumpWindow",
                         {isOwn ? Format(Helper::GetLanguage(kYouSaidYes), reply->targetnick)
                                : ColorNickAndText(reply->targetnick, kTheySaidYes)});
-  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // shown; it needs no answer
+  NoticeMsgMgr::Ins().Answered(NoticeClassName::CS_PacketCoupleReplynRes);  // the reply needs no answer
 }
 
 void LoversTreeMgr::BringRose(std::shared_ptr<CS_PacketCoupleConfessionRes> letter) {
@@ -207,7 +207,7 @@ void LoversTreeMgr::OnBuyRingRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketCoupleBuyRingRes>(ms);
   if (answer->res != ret_error_code{} || !coupleInfo) return;
   coupleInfo->ringid.push_back(answer->itemcode);
-  SendCoupleInfoReq();  // the ring added blessings
+  SendCoupleInfoReq();  // buying a ring adds blessings
 }
 
 // Runs after the session's own handler, which stores the record.

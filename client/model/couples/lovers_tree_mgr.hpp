@@ -64,7 +64,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
 
   // Requests
   void Init();
-  void GameEnterForward();  // after reconnecting
+  void GameEnterForward();  // called after reconnecting
   void SendCoupleInfoReq();
   void SendCoupleConfessListReq();
   void SendConfession(int usersn);  // opens the dialog for writing the letter

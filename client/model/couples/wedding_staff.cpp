@@ -13,7 +13,7 @@ using namespace Qm;
 
 namespace {
 constexpr int kForSpeaker = 2431, kForBestMan = 2432, kForBridesmaid = 2433;
-constexpr int kFirstNumber = 1000, kFirstName = 2412;  // first role number and name text of the table
+constexpr int kFirstNumber = 1000, kFirstName = 2412;  // player number and name text of the first row
 constexpr std::size_t kFirstGirl = 3;
 constexpr int kReward = 30,
               kRewards[] = {kForSpeaker, kForBestMan, kForBestMan, kForBridesmaid, kForBridesmaid};
@@ -123,7 +123,7 @@ void LoversTreeMgr::onWeddingStaffRewardRes(const Bytes& ms) {
   SCRIPTED(LoversTreeMgr, onWeddingStaffRewardRes, ms);
   auto rewards = Message::Read<CS_PacketRoomWeddingStaffRewardRes>(ms)->rewardid;
   if (rewards.empty()) return;
-  std::vector<int> codes, counts;  // no duplicates
+  std::vector<int> codes, counts;  // items of all rewards, without duplicates
   for (int reward : rewards) {
     auto pack = ItemDataManager::Instance().GetItem(reward);
     for (std::size_t i = 0; i < std::min(pack->SubItems.size(), pack->SubItemNums.size()); ++i) {

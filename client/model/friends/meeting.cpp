@@ -63,7 +63,7 @@ void OpenChatWhenFound(int usersn, bool inRound) {
     auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream.To<Bytes>());
     if (answer->res != ret_error_code{} || answer->info.empty()) return;
     if (std::ranges::count(answer->info, usersn, &UserStatusInfo::usersn)) return OpenChatWith(usersn);
-    OpenChatWhenFound(usersn, inRound);  // that answer was a friend's status update
+    OpenChatWhenFound(usersn, inRound);  // the answer was to another request
   });
 }
 

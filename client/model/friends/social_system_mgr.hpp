@@ -40,7 +40,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void AddFriend(int usersn);  // unblocks the player first
   void GoLookPlayer(int usersn);
   void PrivateChatPlayer(int usersn);
-  void FollowHim(int usersn);  // into the player's room
+  void FollowHim(int usersn);  // enters the player's room
   void AddRecentlyUser(std::shared_ptr<RoleData> data);
   void AddRecentlyUser(std::shared_ptr<Qm::PacketBaseInfo> data);
 
@@ -51,7 +51,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void SendAddBlackListtReq(int usersn);  // asks the player first
   void SendDelBlackListtReq(int usersn);
   void SendSearchUserReq(int usersn);
-  void SendRecentlyUserStatusReq();  // for recent contacts and friends
+  void SendRecentlyUserStatusReq();  // requests the states of recent contacts and friends
 
   void onFriendListRes(const Bytes& stream);
   void onBlackFriendListRes(const Bytes& stream);
@@ -76,7 +76,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void SetPosx(float x) { posx = x; }
   void SetPosy(float y) { posy = y; }
   Routine StartGPS();                                     // never ends
-  void SendSetPosReq();                                   // after moving far enough
+  void SendSetPosReq();                                   // only after moving far enough
   static double CalcDistanceByPos(Vector2 a, Vector2 b);  // metres
   static double rad(float degrees);
   void AddPositionRefrashHandle(MethodCallback1 callback);

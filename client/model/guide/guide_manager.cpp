@@ -27,7 +27,7 @@ namespace {
 const std::string kMask = "GuideMaskWindow";
 constexpr int kFinishesAtStart = 1, kFinishesAtEnd = 2;
 constexpr float kLookSeconds = 0.25f;
-constexpr int kMostFailedChecks = 60;  // enough for a room to load
+constexpr int kMostFailedChecks = 60;  // 15 seconds: enough for a room to load
 
 void Raise(MsgHandle handle, MsgAction action, Args pars = {}) {
   ClientMsgDispatcher::Instance().Dispatch(handle, action, std::move(pars));
@@ -273,7 +273,7 @@ void GuideManager::ShowWeakGuide() {
     return SkipUnit();
   }
   const auto target = World::Find(step->target);
-  const bool beganWithIt = step->contentEx1.empty();  // a frame ago, the visible target began the unit
+  const bool beganWithIt = step->contentEx1.empty();  // the unit began as the target was visible, a frame ago
   const bool hasLeft = !IsShown(step->target.substr(0, step->target.find('/')));
   if (!target && (beganWithIt || hasLeft)) return EndGuide();
   if (!target || !WeakGuidePfb()) {

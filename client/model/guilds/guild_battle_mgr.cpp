@@ -22,7 +22,7 @@ GuildBattleMgr::GuildBattleMgr() {
   Listen<CS_PacketBattleUploadFileRes>({this, &GuildBattleMgr::onBattleUpLoadFileRes});
   Listen<CS_PacketBattleReplayRes>({this, &GuildBattleMgr::onBattleFileDownRes});
   Listen<CS_PacketBattleRankInfoRes>({this, &GuildBattleMgr::onBattleRankInfoRes});
-  Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // its window has closed by now
+  Listen<CS_PacketBattleModifyMemberRes>([](const Bytes& ms) {  // the request's window has closed by now
     Helper::CheckServerErrorCode(Message::Read<CS_PacketBattleModifyMemberRes>(ms)->res);
   });
 }

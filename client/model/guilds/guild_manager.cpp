@@ -126,7 +126,7 @@ bool GuildManager::TakeNewName(const Bytes& answer, std::string sentName) {
   const std::string name = renamed->name.empty() ? sentName : renamed->name;
   if (SelfGuildInfoDetail && !name.empty()) SelfGuildInfoDetail->name = name;
   ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetName);
-  MyInfoReq();                                      // for the guild window
+  MyInfoReq();                                      // updates the guild window
   GameNetHandler::Instance().GetSelfUserInfoReq();  // updates profile and name tag
   AliCollection::Instance().Pop("jiazu");
   return true;

@@ -70,6 +70,6 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
 
  private:
   AwaitedAnswer enlargement;
-  bool needNoticeAcp = false;  // welcome tip due at next guild info
+  bool needNoticeAcp = false;  // a welcome tip is due with the next guild info
   bool isTold = false;         // guild state received since sign-in
 };

@@ -13,7 +13,7 @@ class CoupleHouse : public Object, public Ears {
   using Slot = Qm::PacketSlotUserInfo;
   static constexpr std::size_t kPlaces = 2;  // for players, and for babies
 
-  static inline Held<CoupleHouse> CurrentHouse;               // none outside
+  static inline Held<CoupleHouse> CurrentHouse;               // null outside the house
   static void SetCurrentHouse(std::shared_ptr<CoupleHouse>);  // releases the previous house
   static inline bool iswaitingenterposres = false;            // waiting for a seat: the player cannot walk
   static inline bool isCloseUp = false;                       // true while a baby is fed, shown alone

@@ -44,7 +44,7 @@ class Item : public Object {
 
   void SetTip(std::string tip);
   void SetBinding(std::string binding,
-                  std::string halo);  // "model*bone|model*bone", or one bone for its own model
+                  std::string halo);  // `binding`: "model*bone|model*bone", or one bone for its own model
   void SetEffectInfo(std::string effect);
   std::map<std::string, std::string> BindingInfo() const { return {bindings.begin(), bindings.end()}; }
   std::map<std::string, std::string> EffectInfo() const { return {effects.begin(), effects.end()}; }

@@ -2,7 +2,7 @@
 #include "client/net/ears.hpp"
 #include "client/protocol/messages/media.hpp"
 
-// Sends the player's comments on uploads and live singing. A refused or lost one becomes a draft again.
+// Sends the player's comments on uploads and live singing. A refused or lost comment becomes a draft again.
 class Comments : public Singleton<Comments>, public Ears {
  public:
   Comments();

@@ -15,7 +15,7 @@ class UpMediaFileToWWW : public MediaPost {
   void StartUpFile(std::string url, std::shared_ptr<WWWForm> form, Finished finished, Value job);
   Routine UpFileThread(std::string url, std::shared_ptr<WWWForm> form, Finished finished, Value job);
   void WorkFinish(Value job, bool ok, std::string info, Keys extra);
-  void ShowProgress();  // unless another upload's is shown
+  void ShowProgress();  // does nothing while another upload's progress is shown
   float GetProgress();
 
   bool showprogress = false;

@@ -36,7 +36,7 @@ Json Parsed(const std::string& text) {
   }
 }
 
-// Adds all readable orders; false if some were not.
+// Adds all readable orders; false if some were unreadable.
 bool ReadInto(std::vector<Order>& orders, const std::string& text) {
   const Json list = Parsed(text);
   if (!list.Is(Json::Kind::Array)) return false;

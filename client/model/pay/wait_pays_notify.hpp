@@ -7,7 +7,7 @@ class WaitPaysNotify : public Object {
  public:
   explicit WaitPaysNotify(ExcuNativeInterface::Reply cmd);
   void ReflashRecharge(Args pars);
-  bool IsPaymentReach(int a);  // true if a credit of `a` settles it
+  bool IsPaymentReach(int a);  // true if a credit of `a` settles the order
   int rmb() const { return _rmb; }
   const std::string& OrderId() const { return orderId; }
 

@@ -14,7 +14,7 @@ FIELDS(AliCollection, onlineusertag, prelv, createRoleTag, onlinerole);
 namespace {
 
 using Members = AliCollection::Members;
-constexpr const char *kTag = "alidata", *kIgnored = "ffffddd";  // the host ignores the second
+constexpr const char *kTag = "alidata", *kIgnored = "ffffddd";  // the host ignores reports tagged `kIgnored`
 
 std::string Text(int number) { return std::to_string(number); }
 std::string Text(bool yes) { return yes ? "True" : "False"; }

@@ -34,7 +34,7 @@ class sdkhelper : public Singleton<sdkhelper> {
   void LoginOutListen(Reply reply);
   void ReturnLoginUI(Reply reply);
 
-  bool isFreshStart = true;  // until the start screen has signed in
+  bool isFreshStart = true;  // makes the first start screen sign in by itself
   std::string _sdk, _platform = "win", _source = "standard";
   Held<Qm::ChannelConfig> _channelConfig;
   // Minors are warned, then signed out, after these seconds of play.

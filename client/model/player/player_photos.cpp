@@ -48,8 +48,8 @@ Picture Round(Picture picture) {
 struct Making {
   std::string md5;
   bool isHead = false;
-  std::string file;    // source if local
-  std::string keepAs;  // target of a download
+  std::string file;    // local file to read, if not downloaded
+  std::string keepAs;  // path at which a download is stored
   std::string bytes;
   Held<Texture> made;
   bool isFalse = false;  // invalid; do not retry

@@ -18,6 +18,6 @@ class PlayerPhotos {
   static Routine MakeHeadPicture(std::string file, std::string md5, Done done);
 
   static Routine Load(std::string file, std::string md5, Done done);
-  static Routine Fetch(std::string url, std::string md5, int owner, Done done);  // in the album's cache
-  static bool IsRefused(const std::string& md5);                                 // failed recently
+  static Routine Fetch(std::string url, std::string md5, int owner, Done done);  // via the album's cache
+  static bool IsRefused(const std::string& md5);  // true if the picture failed recently
 };

@@ -40,7 +40,7 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   int newerLevel = 0;              // level limit of newcomers
   std::map<int, std::string> channelNames;
   bool isLevelUp = false;              // level reached during a match; its window is still pending
-  Held<Qm::AnchorInfo> mMyAnchorInfo;  // when the player is an anchor
+  Held<Qm::AnchorInfo> mMyAnchorInfo;  // null unless the player is an anchor
   bool isBindPhoneNumber = false;
   std::string inviteMask;  // the player's invitation code
 

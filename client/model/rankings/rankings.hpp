@@ -29,9 +29,9 @@ class PopularityRankingData : public RankingData {
 class RankingManager : public Singleton<RankingManager> {
  public:
   void GetRankList();             // reads the reward bands
-  int GetRankRewardId(int rank);  // first place of its band, the row's key; 0: none
+  int GetRankRewardId(int rank);  // first place of the rank's reward band, the row's key; 0: none
 
-  std::map<int, int> mRankKeys;  // first and last places
+  std::map<int, int> mRankKeys;  // reward bands: first place to last place
 };
 
 struct ThroneData {

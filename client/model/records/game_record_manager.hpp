@@ -9,13 +9,13 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
  public:
   GameRecordManager();
 
-  // A live match installs a fresh one. None ends a playback and releases its room.
+  // A live match sets a fresh recorder. Null ends a playback and releases its room.
   void SetRecorder(std::shared_ptr<GameRecorder> recorder);
   const Held<GameRecorder>& CurRecorder() const { return mCurRecorder; }
   Held<DanceRecorder> Dance() const;  // the recorder, if it records a dance
   bool IsReplay() const { return mIsReplay; }
   const std::string& CurFile() const { return mCurRecordFile; }
-  Held<Room> GetRoom() const;  // the playback's own: Room::Replay
+  Held<Room> GetRoom() const;  // the playback's room: Room::Replay
   void SetRoom(std::shared_ptr<Room> room);
 
   // Reads only the room information. The first overload throws DamagedRecording.

@@ -11,7 +11,7 @@ class SingGameRecorder : public GameRecorder {
   void OnLoad(ByteReader& stream) override;
 
   void AddAudioRecord(float time, std::shared_ptr<Qm::AudioUDPPackage> audio);  // thread-safe
-  Held<Qm::AuidoRecord> GetAudioRecord(float time);  // removes and returns the first if due
+  Held<Qm::AuidoRecord> GetAudioRecord(float time);  // removes and returns the first frame if due
 
   std::shared_ptr<Qm::KTVGameRecord> ktvGameRecord = std::make_shared<Qm::KTVGameRecord>();
 

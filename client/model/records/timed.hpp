@@ -9,7 +9,7 @@ namespace Timed {
 template <class Group>
 using List = std::vector<std::shared_ptr<Group>>;
 
-// The group to add to.
+// Returns the group to add to.
 template <class Group>
 Group& At(List<Group>& list, float time) {
   if (list.empty() || list.back()->time != time) list.emplace_back(std::make_shared<Group>())->time = time;
@@ -18,7 +18,7 @@ Group& At(List<Group>& list, float time) {
 
 enum Due { kAtItsTime, kAfterItsTime };
 
-// Removes and returns the oldest group if due, else none. A frame may have several due: call until none is
+// Removes and returns the oldest group if due, else none. Several may be due in a frame: call until none is
 // left.
 template <class Group>
 std::shared_ptr<Group> TakeDue(List<Group>& list, float time, Due due = kAtItsTime) {

@@ -30,13 +30,13 @@ class Room : public Object {
   static inline int KTV_POS_EMPTY = 255, KTV_POS_CLOSE = 254;
 
   Room();  // for entering a room; Init, in scripts, adds its listeners
-  Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players);  // a replay
+  Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players);  // for a replay
   ~Room() override;
 
   static const Held<Room>& CurrentRoom() { return current; }  // none outside rooms
   // Null also calls Releas on the current room, unlike a new room.
   static void SetCurrentRoom(std::shared_ptr<Room> room);
-  static inline Held<Room> Replay;  // while a recording plays
+  static inline Held<Room> Replay;  // room of the running playback; null without one
 
   Held<Qm::PacketRoomInfo> RoomInfo;
   std::vector<std::shared_ptr<Slot>> Players;  // by slot number
@@ -58,13 +58,13 @@ class Room : public Object {
   bool iswedding = false;  // the ceremony is under way
   bool enterRoomFinish = false, gameHasStart = false;
   Held<Qm::AnchorInfo> anchorInfo;
-  std::map<int, int> anchorSingTimes;  // by song
+  std::map<int, int> anchorSingTimes;  // how often the anchor has sung each song
   std::vector<std::shared_ptr<Qm::AnchorSong>> anchorSongList;
   std::vector<std::string> anchorPhoto_url, anchorPhoto_md5;
   Ref<RoomAudioController> roomAudioController;
   Ref<SingGame> singGame;
   bool serverMsgGameEnd = false;
-  std::map<int, unsigned> passengerInviteRejectTime, passengerKickTime;  // server seconds, by player
+  std::map<int, unsigned> passengerInviteRejectTime, passengerKickTime;  // server times in seconds, by player
   bool changeready = false;
   bool isPutOut = false;                 // kicked, and told in a box that outlasts the room
   std::atomic<bool> hasReceive = false;  // the voice relay has answered; written on its thread
@@ -77,7 +77,7 @@ class Room : public Object {
 
   static inline bool _isEnterRoom = false, sIsLeave = false, sLastRoomOwner = false,
                      iswaitingenterposres = false;
-  static inline MethodCallback1 TaskLeaveCallback;  // runs when a requested leave is done
+  static inline MethodCallback1 TaskLeaveCallback;  // runs once the player has left the room on request
   static inline Qm::ROOMKIND sLastRoomKind{};
   static inline std::string kickOutName;
   static inline int anchorsn = 0;
@@ -110,7 +110,7 @@ class Room : public Object {
   void AppReset(Args pars);
   void OnReconnect(Args pars);
   void EnterRoomSceneFinish();
-  static void ReturnToSquare(MethodCallback1 arrived);  // no room is current from here on
+  static void ReturnToSquare(MethodCallback1 arrived);  // ends the room; calls `arrived` on the square
   static void LeaveRoomeSceneFinish();
 
   // Slots: room_slots.cpp

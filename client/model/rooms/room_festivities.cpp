@@ -37,7 +37,7 @@ void Room::WeddingStaffRes(const Bytes& ms) {
 
 void Room::OnRedPacketsRes(const Bytes& ms) {
   SCRIPTED(Room, OnRedPacketsRes, ms);
-  constexpr int kGroomToOne = 4125, kGroomToAll = 4127;  // text ids; the bride's follow each
+  constexpr int kGroomToOne = 4125, kGroomToAll = 4127;  // text ids, each followed by the bride's
   auto gift = Message::Read<CS_PacketCoupleHongBaoRes>(ms);
   if (!Helper::CheckServerErrorCode(gift->res)) return;
   auto nickOf = [this](int usersn) {

@@ -21,7 +21,7 @@ class GMDataBase : public Object {
 struct GMReplyInfo {
   int id = 0;
   std::string content, replier_name, replier_role, create_time, replier_id;
-  std::string reply_quality_value, make_reply_quality_time;  // empty until the player has rated it
+  std::string reply_quality_value, make_reply_quality_time;  // empty until the player has rated the reply
 };
 
 // Common part of the question list and a question's history.

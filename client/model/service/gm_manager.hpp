@@ -14,7 +14,7 @@ class GMManager : public Singleton<GMManager> {
  public:
   GMManager();
   static std::string instance, key;
-  std::map<std::string, std::string> status;  // the tip for each code
+  std::map<std::string, std::string> status;  // tips by status code
   std::string lastTime;                       // time of the reply that was last reported as unread
 
   static std::string uid();

@@ -34,7 +34,7 @@ class AskedOnce : public Singleton<AskedOnce>, public Ears {
   struct Asked {
     std::uint32_t kind = 0;
     std::string about;         // usually the encoded request
-    MethodCallback2 answered;  // none: the player is told
+    MethodCallback2 answered;  // if null, a tip tells the player
     AwaitedAnswer answer{[this](bool isGranted) {
       const auto tell = std::exchange(answered, nullptr);  // `tell` may destroy this
       tell ? tell(isGranted) : AwaitedAnswer::Say(isGranted);

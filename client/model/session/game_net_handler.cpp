@@ -341,7 +341,7 @@ void GameNetHandler::ForgetSession() {
 }
 
 void GameNetHandler::WatchConnection(Args) {
-  TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchConnection});  // one at a time
+  TimerManager::Instance().DelTimer({this, &GameNetHandler::WatchConnection});  // only one timer at a time
   TimerManager::Instance().AddTimer(kLinkCheckSeconds, {this, &GameNetHandler::WatchConnection});
   CheckIsConnect();
 }

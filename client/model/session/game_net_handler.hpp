@@ -18,7 +18,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   bool isEntering = false;        // from entering a server until its tables are loaded
   bool isInGame = false;          // from the lobby until the session ends
   std::string username, passwd,
-      json;  // from the last sign-in, for reconnecting; never in a log or file
+      json;  // from the last sign-in, for reconnecting; `passwd` and `json` stay out of logs and files
 
   // Signing in
   void LoginKeyReq();
@@ -48,7 +48,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void LoginKickRes(const Bytes& stream);
   void ReturnLoginUI();
   void LeaveAccount();    // also signs out of the platform account
-  void SignOut();         // before entering, to switch accounts
+  void SignOut();         // returns to the sign-in window, to switch accounts
   void ForgetSession();   // stops automatic sign-in, and deletes password and token
   bool CheckIsConnect();  // opens the reconnect window if disconnected
   void BeginFCM();
@@ -91,7 +91,7 @@ class GameNetHandler : public Singleton<GameNetHandler>, public Ears {
   void CreateRoomRes(const Bytes& stream);
   void InviteReq(std::vector<int> targetsn);
   void InviteRes(const Bytes& stream);
-  void QieHouTai(bool flag);  // the app enters or leaves the background
+  void QieHouTai(bool flag);  // called when the app enters or leaves the background
   void GoToPlayerRoom(std::vector<int> usersn);
   void GoToPlayerRoom(bool haspwd, std::vector<int> usersn);
   void OnCoupleOnlineNotice(const Bytes& stream);

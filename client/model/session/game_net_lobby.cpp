@@ -178,7 +178,7 @@ void GameNetHandler::OnGetWeddingRooms(const Bytes& stream) {
 
 void GameNetHandler::GetSelfUserInfoReq() {
   SCRIPTED(GameNetHandler, GetSelfUserInfoReq);
-  const RequestNumber one;  // tells early whether this server echoes the numbers
+  const RequestNumber one;  // finds out early whether this server echoes request numbers
   Client::Send<CS_PacketUserinfoSelfReq>();
 }
 

@@ -17,7 +17,7 @@ METHODS(NoticeMsgMgr, NoticeMsgDic, IsAsked);
 namespace {
 
 void ShowInvitation(const Args& notice) {
-  constexpr double kHolds = 30;  // seconds
+  constexpr double kHolds = 30;  // seconds that an invitation lasts
   auto invitation = notice.Get<std::shared_ptr<Qm::CS_PacketInviteRes>>(1);
   if (Time::Real() - notice.Get<float>(0) >= kHolds) return;
   Qm::UIManager::OpenWindow("RoomAcceptInviteWindow", {invitation->channelno, invitation->roominfo});

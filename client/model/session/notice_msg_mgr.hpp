@@ -20,7 +20,7 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
   static NoticeMsgMgr& Ins() { return Instance(); }
 
   std::vector<NoticeClassName> NoticeMsgDic() const;  // the pending kinds
-  void add(NoticeClassName kind, Value notice);       // for invitations: arrival time and message
+  void add(NoticeClassName kind, Value notice);       // `notice` of an invitation: [arrival time, message]
   void ExcuteMsg(NoticeClassName key);                // shows the pending notice
   void Answered(NoticeClassName key);                 // drops the question on screen; a newer one stays
   void Accepted(NoticeClassName key);                 // like Answered; if the reply is lost, asks again

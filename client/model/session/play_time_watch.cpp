@@ -6,7 +6,7 @@ void PlayTimeWatch::Start(int playedBefore, double from, Limits given, OnIntChan
                           MethodCallback1 onEnd) {
   Stop();
   limits = given;
-  before = std::min(playedBefore, limits.end);  // the server may say any number
+  before = std::min(playedBefore, limits.end);  // the server may send any number
   since = from;
   warn = std::move(onWarning);
   end = std::move(onEnd);

@@ -9,7 +9,7 @@ class SilentLine : public Component {
  public:
   void Update() override {
     constexpr float kPatience = Client::kPingSeconds + 20;  // each ping has an answer
-    constexpr float kLongestFrame = 1;  // seconds counted per frame: a sleeping phone receives nothing
+    constexpr float kLongestFrame = 1;  // most seconds counted per frame: a sleeping phone receives nothing
     auto& line = *Client::Instance().tcpClient;
     const double before = std::exchange(heard, Answers::LastReceivedAt());
     if (before != heard || !line.IsConnected()) silence = 0;

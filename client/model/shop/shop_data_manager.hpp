@@ -37,7 +37,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
   int ComepareZheKou(Offer left, Offer right);
   int GetSortValueBySubType(int subType);
 
-  // Shows why any purchase failed, and puts on a board that was bought in its picker.
+  // Shows why any purchase failed, and wears a personal board that was bought in its chooser.
   void onShopBuyRes(const Bytes& ms);
   static void Buy(int shopID, int count);
 };

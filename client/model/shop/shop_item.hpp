@@ -25,7 +25,7 @@ class ShopItem : public Object {
   int NeedVipLv = 0;
   ::CostType CostType = ::CostType::Gold;
   SaleStatus Status = SaleStatus::Common;
-  bool IsShow = false;  // on the shop's pages
+  bool IsShow = false;  // true if shown on the shop's pages
   std::string Obtain;
   int ShopType = 0;
   int Order = 0;  // larger values come first

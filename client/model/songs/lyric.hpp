@@ -13,7 +13,7 @@ class Lyric : public Object {
   static bool IsIgnoredChar(std::string ch);
 
   int Line() const { return static_cast<int>(mLyrics.size()); }
-  std::string Item(int index) const;                             // empty beyond the last
+  std::string Item(int index) const;                             // a line's text; empty beyond the last line
   const std::vector<int>& StartIndex() const { return mStart; }  // each line's first word
   const std::vector<int>& WordLength() const { return mLength; }
   const std::vector<Items>& Words() const { return mWords; }

@@ -30,7 +30,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   Held<Qm::DanceSongInfo> GetDanceSongInfo(int id);
   const DanceSongs& AllDanceSongs() const { return mDanceSongs; }
   const DanceSongs& AllDanceSongsOffline() const { return mDanceSongsOffline; }
-  DanceSongs SearchDanceSongs(std::string text);  // in name and artist
+  DanceSongs SearchDanceSongs(std::string text);  // searches name and artist
   int RandDanceSong(Qm::GAMEMODE mode, int diff);
   Held<DanceSongData> CurrentDanceSong;  // for scripts
 
@@ -53,7 +53,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   std::vector<std::string> GetDataPaths(std::uint32_t id);  // paths of chart and lyrics
   std::string GetPostfix(std::uint32_t id);
   void LoadSongData(std::uint32_t id,
-                    MethodCallback1 callback);  // the caller loads, then calls OnDataLoaded
+                    MethodCallback1 callback);  // loads nothing: the caller passes the files to OnDataLoaded
   void OnDataLoaded(std::vector<Bytes> loaded, std::uint32_t id);
 
   // Stars

@@ -35,7 +35,7 @@ class ShortNote : public Object {
   Vector2 NotePos() const { return notePos; }
   float JudgedLine() const { return judgedLine; }
 
-  void SetObj(Node* go, Node* go1);  // the note and its ring, reset; either may be none
+  void SetObj(Node* go, Node* go1);  // sets the note's widget and its ring; either may be null
   void SetFinger(Node* go);
   void OnMiss();
 };
@@ -62,7 +62,7 @@ class LongNote : public Object {
   Ref<Node> noteObj, lineObj1, lineObj2, pointObj1, pointObj2, arrowObj, judgeObj, holdBarObj;
   std::vector<Ref<Node>> pointObjs, lineObjs;
   Ref<Node> endObj, startObj, fingerObj, fingerObj2;
-  int touchID = 0;   // the finger that holds it
+  int touchID = 0;   // finger that holds the note
   int judgeNum = 0;  // path points already passed
   NOTESTATE notestate = NOTESTATE::NOTESTATE_UNJUDGED;
   bool _setVisible = true;
@@ -112,7 +112,7 @@ class LongNote : public Object {
   void SetFinger2(Node* go);
 
   void OnMiss();               // marks this segment and all after it
-  void setVisible(bool show);  // the whole chain
+  void setVisible(bool show);  // applies to the whole chain
 
   ~LongNote() override;
 

@@ -20,7 +20,7 @@ class SingSongData : public SongData {
   static std::vector<std::string> Files(int id);
 
   void SetLocalStatus(bool local);
-  bool Local();  // all its files are in the game's own folder
+  bool Local();  // true if all files of the song are in the game's own folder
   void SetBmsData(Bytes data);
   void SetLyricData(Bytes data);
   void UpdateSize(int index, int size);               // `index`: one of the song's files
@@ -46,5 +46,5 @@ class SingSongData : public SongData {
   int misnew = 0;
   std::vector<int> mSize;
   int mTotalSize = 0;
-  Held<Timeline> mMotions;  // the singer's, by start time; most songs have none
+  Held<Timeline> mMotions;  // the singer's motions, by start time; most songs have none
 };

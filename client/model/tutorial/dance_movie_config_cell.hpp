@@ -25,7 +25,7 @@ struct DanceMovieConfigCell {
   UIName uiname = UIName::talk;
   std::vector<Vector3> movetrace;
   MoveType movetype = MoveType::Bezier;
-  std::vector<float> movetracetime;  // for lines: one per point
+  std::vector<float> movetracetime;  // only for lines: seconds, one per point
   float movetime = 0;
   int type = 0;  // picture number, from 0
   std::string ext;

@@ -18,7 +18,7 @@ class DanceMovieMgr : public Singleton<DanceMovieMgr>, public Ears {
   bool _isqiangzhiyindao = false;  // started by the forced guide
 
   void MinePacketUserInfoRecv(std::shared_ptr<Qm::PacketUserInfo> me);
-  // Makes the copy. Without the player's record, requests it first; the answer makes the copy.
+  // Makes the player's copy of the recording. Without the player's record, requests that first.
   void ConverLocalRecordData();
   void ConverLocalRecordData(std::shared_ptr<Qm::PacketUserInfo> me);
   void ConverLocalRecordData(std::shared_ptr<Qm::PacketSlotUserInfo> me);

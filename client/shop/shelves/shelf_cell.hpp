@@ -19,9 +19,9 @@ class ShelfCell : public LuaBehaviour, public Ears {
   Held<Item> _ItemData;
 
   void Wake() override;
-  void ShowItem(int code, std::int64_t amount);  // with the charm of that amount
+  void ShowItem(int code, std::int64_t amount);  // shows the item with the charm of that amount
   std::string AmountOf(std::int64_t amount);
-  void Shine(bool on);  // only for fine clothes
+  void Shine(bool on);  // shows an effect, only on fine clothes
   virtual void OnShowTips();
   virtual void OnRefreshSelect(Args obj);
 
@@ -31,5 +31,5 @@ class ShelfCell : public LuaBehaviour, public Ears {
 
 // "x3", "For 7 days", "Forever". `piecesText` is the text for counts.
 std::string AmountText(const Item& item, std::int64_t amount, int piecesText = Texts::kPieces);
-int CharmOf(const Item& item, std::int64_t amount);  // less for a limited time
+int CharmOf(const Item& item, std::int64_t amount);  // less charm for a limited time
 bool TellIfOwnedForGood(const Item& item);           // if so, tells the player

@@ -35,8 +35,8 @@ class ListNaiveBoyWindow : public UIWindow {
   bool hasTasks = false;
 };
 
-// A poster with the code. Opened with [true] for a built-in picture, with [false, a snapshot], or with
-// nothing to capture the screen; drawn and shared in Lua (content/scripts/social/poster.lua).
+// A poster with the invitation code. Opened with [true] for a built-in picture, with [false, a snapshot], or
+// with nothing to capture the screen; drawn and shared in Lua (content/scripts/social/poster.lua).
 class InviteNaiveBoyWindow : public UIWindow {
  public:
   void OnInit() override;

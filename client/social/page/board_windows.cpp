@@ -111,7 +111,7 @@ void PersonalBoardItemInfo::OnBtnBuyClicked() {
   Raise(MA_BuyPersonalBoard, item->ID);
 }
 
-// The chooser
+// Choosing a board
 
 void PersonalBoardSelect::OnInit() {
   SCRIPTED(PersonalBoardSelect, OnInit);
@@ -179,7 +179,7 @@ void PersonalBoardSelect::onBtnCloseClicked(Node* go) {
   UIManager::CloseWindow(Name());
 }
 
-// The purchase
+// Buying a board
 
 void PersonalBoardBuy::OnInit() {
   SCRIPTED(PersonalBoardBuy, OnInit);

@@ -110,7 +110,7 @@ void SelectBrithdayWindow::OnClickCancel(Node* clicked) {
   Leave(false);
 }
 
-// The city
+// Choosing a city
 
 void SelectCityWindow::OnInit() { SCRIPTED(SelectCityWindow, OnInit); }
 void SelectCityWindow::OnOpen(Args pars) { SCRIPTED(SelectCityWindow, OnOpen, pars); }

@@ -6,7 +6,7 @@
 class Button;
 class EffectTarget;
 
-// The bits of a menu's mask.
+// Bits of the mask that allows a menu's buttons.
 ENUM(BtnSlot, golook, addfriend, privatechat, followit, blackit, unblackit, delfriend, sendgifts, kissit,
      bless, max = 31);
 
