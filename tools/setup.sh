@@ -31,7 +31,7 @@ apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   export DEBIAN_FRONTEND=noninteractive
   log=$(mktemp) waits=
   install() {
-    local -x LC_ALL=C  # for the text searched below
+    local -x LC_ALL=C  # keeps messages in English, for the search below
     $become apt-get update -qq && $become apt-get install -qq -y --no-install-recommends "${missing[@]}"
   }
   until install >"$log" 2>&1; do
@@ -80,7 +80,7 @@ leave_the_future() {
 build() {  # build PRESET TARGET...
   local preset=$1 log cache=build/$1/CMakeCache.txt; shift
   local before; before=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache" 2>/dev/null || true)
-  [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # this folder had another name
+  [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # the project's folder had another name
   leave_the_future "$preset"
   require_room 8000000
   log=$(mktemp)

@@ -7,7 +7,7 @@ id_at() {
     && sed -n 's/^town = \([0-9a-f]*\)$/\1/p' <<<"$page"
 }
 
-lock() {  # lock FD FILE: opens it
+lock() {  # lock FD FILE: opens FILE as FD, for flock
   { mkdir -p "$(dirname "$2")" && touch "$2"; } 2>/dev/null || fail "You may not write to $PWD/$2.
 Start a copy of this folder that is yours, or have it given to you, as root: chown -R $(id -un) '$PWD'"
   eval "exec $1>\$2"
@@ -26,7 +26,7 @@ take() {
       *) [ "$pid" = $$ ] || return 1 ;;
     esac
   done
-  [ ${#left[@]} -gt 0 ] || return 1  # another user's, or one in another container
+  [ ${#left[@]} -gt 0 ] || return 1  # the lock is another user's, or held in another container
   say "The town still runs from a start that was killed: this one takes it over"
   kill "${left[@]}" 2>/dev/null || true
   flock -w 10 9 || { kill -9 "${left[@]}" 2>/dev/null || true; flock -w 10 9; }
@@ -127,7 +127,7 @@ find_player() {
   player=$home/towns/${town:-unknown}
   [ ! -e "$player" ] || return 0
   mkdir -p "$home/towns"
-  # Earlier versions had one folder for all: mostly for the own town, or else for the only one joined.
+  # Earlier versions had one folder for all towns: mostly for the own town, or else for the only one joined.
   if [ -n "$town" ] && [ -e "$home/player" ] && { [ -z "${JOIN:-}" ] || [ ! -e "$database" ]; }; then
     mv "$home/player" "$player"
     return

@@ -87,7 +87,7 @@ void BuildPictures(Build& build, const std::string& folder, bool pairs) {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
         std::string place = path.parent_path().generic_string();
         std::string asset = "UI/LD/" + (place.empty() ? "" : place + "/") + name;
-        if (isPhoto && !pairs) return build.WriteAsset(asset, bytes);  // the format is read from the bytes
+        if (isPhoto && !pairs) return build.WriteAsset(asset, bytes);  // still a JPEG, though named .png
         const Picture picture =
             suffix == std::string_view(".svg") ? Svg(std::move(bytes)).Draw(kScale) : Picture::Decode(bytes);
         build.WriteAsset(asset, PackedPicture::Pack(picture));

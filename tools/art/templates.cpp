@@ -38,7 +38,7 @@ void CheckSprites(const std::string& path, const Node& root) {
   }
 }
 
-// Loads all templates, scenes and effects.
+// Loads all templates, prefabs and scenes, to find missing sprites and other errors.
 void CheckTemplates(Build& build) {
   auto assets = build.output / "assets";
   std::vector<Build::Path> files;

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr const char* kReady = "ready";  // folder below the output, with the files to release
-constexpr char kCopiedTo = '\t';         // separates file and asset in a copy's stamp
+constexpr char kCopiedTo = '\t';         // separates source and asset in the stamp of a copied file
 
 struct NamedStep {
   std::string name;
@@ -89,7 +89,7 @@ void Build::ReleaseAll() const {
   if (std::filesystem::exists(ready))
     for (auto& entry : std::filesystem::recursive_directory_iterator(ready))
       if (entry.is_regular_file()) files.push_back(entry.path());
-  std::ranges::sort(files);  // files come before the tables that name them: the server may read meanwhile
+  std::ranges::sort(files);  // songs come before the tables that name them: the server may read meanwhile
   for (auto& file : files) {
     const Path place = output / "server" / file.lexically_relative(ready);
     if (std::filesystem::exists(place) && Read(place) == Read(file)) continue;
@@ -104,7 +104,7 @@ void Build::Copy(const Path& file, const std::string& path) {
   if (Changed(source + kCopiedTo + path, {file})) WriteAsset(path, Read(file));
 }
 
-// Deletes copies of removed files, or their errors would show again.
+// Deletes copies whose source is gone: checks would still report their errors.
 void Build::RemoveOrphanedCopies() {
   const auto gone = std::erase_if(stamps, [this](auto& entry) {
     const auto names = Split(entry.first, kCopiedTo);

@@ -19,17 +19,17 @@ class Build {
   using Step = std::function<void(Build&)>;
 
   Build(Path content, Path output);
-  const Path content;  // the sources
+  const Path content;  // the folder of the sources
   const Path output;   // with `assets/` and `server/`
 
   static bool AddStep(Stage stage, std::string name, Step step);
-  void Run(std::string_view only = {});  // throws an error that names file and line
+  void Run(std::string_view only = {});  // all steps, or `only` one; errors name the file
 
   std::vector<Path> Files(std::string_view folder, std::string_view suffix) const;  // below content, sorted
   // True when an input, the list of inputs or the recipe differs from those of the last build of `name`.
   bool Changed(std::string_view name, const std::vector<Path>& inputs, std::string_view recipe = {});
   void WriteAsset(std::string_view path, std::string_view bytes) const;
-  void Copy(const Path& file, const std::string& path);  // deletes the asset once the file is gone
+  void Copy(const Path& file, const std::string& path);  // a later build deletes the copy if `file` is gone
   // Publishes a file to the server and its players, once all steps have passed.
   void Release(const Path& path, std::string_view bytes) const;
 

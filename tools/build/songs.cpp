@@ -12,12 +12,12 @@ static void CopySongs(Build& build) {
   if (!build.Changed("songs", all, "with a song server")) return;
   build.WriteAsset("AudioMixer.mixer", Build::Read(mixer));
 
-  // The song server serves the same files under their bare names.
+  // Puts a karaoke file into the game and, under its bare name, on the song server.
   auto putForKaraoke = [&](const std::string& name, const std::string& bytes) {
     build.WriteAsset("Optional/SingSongs/" + name, bytes);
     build.Release("songs/" + name, bytes);
   };
-  std::set<std::string> sung;  // songs with a pitch chart, also for karaoke
+  std::set<std::string> sung;  // songs with a pitch chart, which karaoke gets, too
   for (auto& chart : charts) {
     std::string folder = chart.parent_path().filename().string(), name = chart.filename().string();
     if (folder == "Sing") {
@@ -34,7 +34,7 @@ static void CopySongs(Build& build) {
       build.WriteAsset("MusicBg/" + stem + ".mp3", bytes);
     else if (whole)
       build.WriteAsset("Optional_2/music/" + stem + ".mp3", bytes);
-    else if (stem.ends_with("-inst"))  // also background music, by its last two digits: 20021 is 21
+    else if (stem.ends_with("-inst"))  // also background music, by the song's last two digits: 20021 is 21
       build.WriteAsset(Format("Optional/MusicBg/{0}.mp3", std::stoi(id) % 100), bytes);
     if (sung.contains(id) && (whole || stem.ends_with("-inst"))) putForKaraoke(stem + ".mp3", bytes);
   }

@@ -98,7 +98,7 @@ const std::vector<Packager::File>& Packager::Files() {
     entry.size = KiB(file.bytes.size());
     files.push_back(std::move(file));
   }
-  // Offsets in the packed files.
+  // Assigns each file its place in the packed files.
   std::int64_t place = 0;
   int packed = 0;
   for (auto& file : files) {

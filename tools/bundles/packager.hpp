@@ -52,7 +52,7 @@ class Packager {
 
   Settings settings;
   std::string buildSettings;
-  // By lower-cased path: path and bytes.
+  // Path and bytes of each asset, by its path in lower case.
   std::map<std::string, std::pair<std::string, std::string>> assets;
   std::vector<File> files;
 };

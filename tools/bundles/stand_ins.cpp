@@ -6,7 +6,7 @@
 namespace {
 
 constexpr std::string_view kFolder = "UI/LD/";
-constexpr std::size_t kWorthFetching = 4 << 10;  // bytes
+constexpr std::size_t kWorthFetching = 4 << 10;  // bytes; smaller pictures stay in the package
 
 std::pair<int, int> SizeOf(const std::string& bytes) {
   if (PackedPicture::Is(bytes)) return PackedPicture::SizeOf(bytes);

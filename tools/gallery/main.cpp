@@ -27,7 +27,7 @@ namespace {
 
 constexpr double kArrivalSeconds = 1.3;  // seconds until windows have slid in
 
-constexpr const char* kNoteTester = "NotesTestSettingWindow";  // opened by a script
+constexpr const char* kNoteTester = "NotesTestSettingWindow";  // a window that its own script opens
 
 struct Options {
   std::string path = "UI/Gallery.tmpl", picture;
@@ -93,7 +93,7 @@ void ShowTemplate(const Options& options) {
   Application::Run();
 }
 
-struct Home {  // temporary, deleted at exit
+struct Home {  // a temporary folder for the game's files, deleted at exit
   ~Home() { std::filesystem::remove_all(path); }
   const std::filesystem::path path = std::filesystem::temp_directory_path() / Format("gallery_{0}", getpid());
 };
@@ -104,7 +104,7 @@ void ShowWindow(const Options& options) {
   Screen::SetSize(options.width, options.height);
   for (auto& script : options.scripts) {
     game.Lua(script);
-    constexpr double kAnswerSeconds = 3;  // for an answer and a change of scene
+    constexpr double kAnswerSeconds = 3;  // for the server's answer and a change of scene
     game.Seconds(kAnswerSeconds);
   }
   if (options.path == kNoteTester) {

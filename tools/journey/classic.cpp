@@ -8,7 +8,7 @@
 namespace {
 
 void PlanTouches(DanceGame& game, PerfectPlayer& hands) {
-  constexpr float kFirstStep = 96, kToNextStep = 64, kShowTime = 96;  // lines
+  constexpr float kFirstStep = 96, kToNextStep = 64, kShowTime = 96;  // chart lines
   constexpr float kFirstKey = 28, kForRow = 24, kMostToNextKey = 4, kStroke = 0.9f;
   constexpr int kThumb = 3;  // the other fingers have one button each
   auto& classic = dynamic_cast<ClassicsDanceController&>(*game.m_Controller);

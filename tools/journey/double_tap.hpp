@@ -2,7 +2,7 @@
 #include "engine/base/time.hpp"
 #include "tools/journey/player.hpp"
 
-// Taps whatever is there now.
+// Taps at once, without waiting until a tap is accepted.
 inline void TapBlindly(Player& player, Vector2 point) {
   for (auto phase : {TouchPhase::Began, TouchPhase::Ended}) {
     player.Touch(phase, point);

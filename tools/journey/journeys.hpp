@@ -5,9 +5,9 @@
 // display; tools/tour shows the rest.
 void PlayFirstEvening(Player& player);
 
-// Steps.
+// The steps of a journey.
 void MakeAnAvatar(Player& player);
 void WalkAboutTown(Player& player);          // sits down, changes clothes, looks around
 void EnterTheHall(Player& player);           // from the square
 void OpenARoom(Player& player);              // from the square
-void DanceARound(Player& player, int mode);  // as its master, until the results show
+void DanceARound(Player& player, int mode);  // as the room's master, until the results show

@@ -24,7 +24,7 @@ const std::vector<PerfectPlayer::Mode>& PerfectPlayer::Modes() { return Register
 
 PerfectPlayer::PerfectPlayer() {
   static std::once_flag once;
-  std::call_once(once, [] {  // before touches are read
+  std::call_once(once, [] {  // runs before touches are read
     World::On(World::Phase::Input, "the perfect player", [] {
       if (playing) playing->Step();
     });
@@ -66,7 +66,7 @@ void PerfectPlayer::Step() {
     for (auto& mode : Modes())
       if (mode.number == static_cast<int>(game->m_GameMode)) mode.plan(*game, *this);
   }
-  const double songBegan = game->m_LastTime - game->m_MusicTime;  // as heard
+  const double songBegan = game->m_LastTime - game->m_MusicTime;  // when the song was heard to begin
   while (!planned.empty()) {
     auto [line, event] = *planned.begin();
     event.time = songBegan + (line + 1) * game->m_SongData->StickTime();

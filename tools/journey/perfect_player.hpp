@@ -11,8 +11,8 @@
 
 class PerfectPlayer {
  public:
-  // How to play a mode's charts; each registers from its own file in this folder. The tests of all modes, the
-  // journey and the benchmarks use this list.
+  // How to play a mode's charts; each registers from its own file in this folder. The tests of all modes and
+  // the benchmarks use this list.
   struct Mode {
     int number;
     std::string name;
@@ -21,7 +21,7 @@ class PerfectPlayer {
   static bool Add(Mode mode);
   static const std::vector<Mode>& Modes();  // sorted by number
 
-  // For plans, in any order. Lines count from the song's start, points are pixels.
+  // For plans: schedule touches, in any order. Lines count from the song's start, points are pixels.
   void Touch(float line, int finger, TouchPhase phase, Vector2 point);
   void Press(float from, float to, int finger, Vector2 point);
 
@@ -42,7 +42,7 @@ class PerfectPlayer {
   };
   void Step();
   Ref<DanceGame> game;
-  std::multimap<float, InputEvent> planned;  // by line
+  std::multimap<float, InputEvent> planned;  // by chart line
   std::map<int, Hand> hands;                 // by finger
   std::mt19937 chance;
   int touches = 0;

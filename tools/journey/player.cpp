@@ -71,9 +71,9 @@ void Player::Touch(TouchPhase phase, Vector2 point, int finger) {
   Frames(1);
 }
 
-// Waits until the interface accepts a tap.
+// First waits, for up to a second, until the interface accepts a tap.
 void Player::Tap(Vector2 point) {
-  constexpr double kLongestLook = 1;  // seconds, not frames: some tests and the tour run in real time
+  constexpr double kLongestLook = 1;  // seconds, not frames: without `eachFrame`, the game runs in real time
   Until("a look", [&, end = Time::Real() + kLongestLook] {
     return SecondTaps::WouldTapBeAccepted(point) || Time::Real() >= end;
   });
@@ -83,14 +83,14 @@ void Player::Tap(Vector2 point) {
   }
 }
 
-// A window whose camera is off would still take touches.
+// False if no camera shows the widget's window, which would still take touches.
 static bool IsDrawn(Node* widget) {
   const auto panel = widget->GetInParents<Panel>();
   return !panel ||
          std::ranges::any_of(Camera::Active(), [&](auto* one) { return one->Sees(panel->node->layer); });
 }
 
-// False below a panel that ignores taps, as while it closes.
+// False below a panel that ignores taps, like that of a closing window.
 static bool TakesTaps(const Node* node) {
   for (; node; node = node->Parent())
     if (const auto panel = node->Get<Panel>(); panel && !panel->takesTaps) return false;

@@ -12,7 +12,7 @@ struct SteadyFinger {
     while (Time::Real() + frame < time) player.Frames(1, frame);
   }
   void Tap(Vector2 point, double time) {
-    constexpr double kTouches = 0.07;  // seconds
+    constexpr double kTouches = 0.07;  // seconds between touch and release
     for (auto [phase, when] : {std::pair(TouchPhase::Began, time), {TouchPhase::Ended, time + kTouches}}) {
       WaitUntil(when);
       Input::Post({.phase = phase, .position = point, .time = when});

@@ -48,12 +48,12 @@ void MakeAnAvatar(Player& player) {
   player.Shot("make_avatar");
   player.Tap(page + "Clothes");
   player.Tap(page + "Things/View/Grid/Choice2");
-  player.Type(page + "Name", Format("Juno {0}", Time::Utc() / 1000 % 100000));  // not taken
+  player.Type(page + "Name", Format("Juno {0}", Time::Utc() / 1000 % 100000));  // a free name
   player.Seconds(0.5);
   player.Shot("clothes");
   const Vector2 done = Player::PointOf(player.WaitFor(page + "Done"));
   player.Tap(page + "Done");
-  TapBlindly(player, done);  // like a hasty player
+  TapBlindly(player, done);  // taps again, like a hasty player
   player.WaitFor("CommunityWindow");
 }
 

@@ -4,7 +4,7 @@
 // Simulated players who stroll about the square, for tests and benchmarks.
 namespace Crowd {
 
-constexpr int kFirstNumber = 800000001;  // Dancer 1; the others follow
+constexpr int kFirstNumber = 800000001;  // number of Dancer 1; the others follow
 
 void AddPlayers(GameServer& server, int people);
 int CountAvatarsWithPosition();  // counts avatars with known positions, also inhabitants

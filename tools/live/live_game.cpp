@@ -34,12 +34,12 @@ LiveGame::LiveGame(const Options& options)
   eachFrame = [this](double seconds) {
     Time::Turn(seconds);
     if (line) line->Deliver();
-    server.Do([] {});  // runs its due jobs
+    server.Do([] {});  // runs the server's due jobs
     AudioTranscodeThread::WaitForAll();
     WaitForSoundDecoding();
   };
   if (line) line->delay = options.lineDelay;
-  // Waits for the news after sign-in: opened a few per frame, they would delay what a test requests.
+  // Waits for the server's first messages: handled a few per frame, they would delay what a test requests.
   constexpr double kEntrance = 1;
   Seconds(kEntrance);
 }

@@ -6,21 +6,21 @@
 #include "tools/live/slow_line.hpp"
 
 // The whole game with its own server, on free ports: Juno has signed in and is on the square. Her account is
-// not the first. From then on the player's frames move the clock of both.
+// not the first. From then on, Player::Frames moves the clock of both.
 class LiveGame : public Player {
  public:
   struct Options {
     std::string home;      // where the game keeps its files
     std::string pictures;  // folder for Shot
     bool draws = false, window = false;
-    std::string content = Server::ServerOptions().content;  // served by the server
+    std::string content = Server::ServerOptions().content;  // the built files that the server offers
     double lineDelay = 0;                                   // seconds each way, after signing in
   };
   explicit LiveGame(const Options& options);
 
-  void Restart();                                        // signs in again, up to the square
+  void Restart();                                        // restarts the game, and signs in again
   void Open(const std::string& window, Args pars = {});  // waits until it is open, or throws
-  static Value Lua(const std::string& source);           // its result
+  static Value Lua(const std::string& source);           // runs a script, and returns its result
 
   GameServer server;
   std::optional<SlowConnection> line;

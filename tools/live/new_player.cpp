@@ -8,7 +8,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kGuideUnits = 100;  // more than exist
+constexpr int kGuideUnits = 100;  // more than the guide has
 
 struct Look {
   int eyes, hair, top, trousers, shoes;

@@ -33,7 +33,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& home, const std::stri
 
   first.eachFrame = [this](double seconds) {
     WaitForAnswer();
-    SettleSockets();  // delivers what it has sent
+    SettleSockets();  // delivers what the second game has sent
     if (before) before(seconds);
     Write("");
   };
@@ -56,7 +56,7 @@ SecondGame::SecondGame(LiveGame& first, const std::string& nick)
 
 SecondGame::~SecondGame() {
   first.eachFrame = before;
-  std::fclose(orders);  // ends the process
+  std::fclose(orders);  // ends the second game
   while (std::fgetc(answers) != EOF) {
   }
   std::fclose(answers);

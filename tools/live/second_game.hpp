@@ -1,7 +1,7 @@
 #pragma once
 #include "tools/live/live_game.hpp"
 
-// A friend's phone: a second client, as a process of its own, on the first one's server. Both run frame by
+// A friend's phone: a second client, as a process of its own, on the first game's server. Both run frame by
 // frame side by side, so neither waits for the other's clock.
 class SecondGame {
  public:
@@ -9,15 +9,15 @@ class SecondGame {
   SecondGame(const SecondGame&) = delete;
   ~SecondGame();
 
-  // As in Player; errors there are thrown here, and errors in its log go to this one. With PICTURES=folder,
-  // its pictures go to a subfolder named after its player.
+  // These work as in Player. The second game's errors are thrown here, and its logged ones logged here. With
+  // PICTURES=folder, its pictures go to a subfolder named after its player.
   void Tap(const std::string& path) { Do("tap", path); }
   void Type(const std::string& path, const std::string& text) { Do("type", path, text); }
   void WaitFor(const std::string& path) { Do("wait", path); }
   void Shot(const std::string& name) { Do("shot", name); }
   void Until(const std::string& expected, const std::string& luaTest) { Do("until", expected, luaTest); }
   std::string Lua(const std::string& source) { return Do("lua", source); }
-  void SetDancing(bool yes) { Do(yes ? "dance" : "rest"); }  // every round, without a mistake
+  void SetDancing(bool yes) { Do(yes ? "dance" : "rest"); }  // dances every round without a mistake
 
   int usersn = 0;
 
@@ -31,6 +31,6 @@ class SecondGame {
   const std::function<void(double)> before;
   FILE *orders = nullptr, *answers = nullptr;
   int process = 0;
-  bool isAtWork = false, waits = false;  // executing; awaiting a line
+  bool isAtWork = false, waits = false;  // carrying out an order; awaiting a line
   std::string answer, fault;
 };

@@ -11,11 +11,11 @@ namespace {
 using Move = Sight::Move;
 
 constexpr double kGlance = 0.4;  // seconds after a move, for opening windows
-constexpr double kOuting = 90;   // seconds away before it looks for the way back
+constexpr double kOuting = 90;   // seconds away from the start before it looks for the way back
 constexpr int kWhim = 8;         // one move in eight ignores known ways
 constexpr int kCalm = 6;         // one tap in six is double
 constexpr std::size_t kTrail = 60;
-constexpr const char* kRepair = "LaunchWindow/Repair";  // restarts the program
+constexpr const char* kRepair = "LaunchWindow/Repair";  // never tapped: it restarts the program
 
 const char* const kWords[] = {
     "Mia",     "7",
@@ -42,7 +42,7 @@ void RandomTester::Explore(double seconds) {
   for (double left = Clock(), found = left; !IsBack() || Clock() < end;) {
     if (IsBack()) left = Clock();
     const double turn = std::min(left + kOuting, end);
-    // New screens mean that it is not trapped.
+    // While it finds new screens, it is not trapped.
     if (Clock() - std::max(turn, found) > longestRound)
       throw std::runtime_error("no way leads back from " + sight.Name());
     const std::size_t known = screens.size();
@@ -100,14 +100,14 @@ bool RandomTester::HasNew(const std::string& screen) {
   return std::ranges::any_of(screens[screen], [](auto& move) { return move.second.times == 0; });
 }
 
-// "" if none.
+// Returns an untried move that looks like an exit of this screen, or "".
 std::string RandomTester::UntriedWayOut(const std::string& screen) {
   for (auto& [name, tried] : screens[screen])
     if (tried.times == 0 && IsLikelyExit(name)) return name;
   return {};
 }
 
-// On this screen; "" if none.
+// Returns any move that looks like an exit of the current screen, or "".
 std::string RandomTester::AnyWayOut() {
   std::vector<std::string> names;
   for (auto& move : sight.moves)
@@ -138,7 +138,7 @@ const Move& RandomTester::Choose(bool goesBack) {
   return *best[RandomBelow(best.size())];
 }
 
-// First move of the shortest known way, or "".
+// Returns the first move of the shortest known way to such a screen, or "".
 std::string RandomTester::FirstMoveTo(const std::function<bool(const std::string&)>& isGoal) {
   std::deque<std::pair<std::string, std::string>> ways;  // target, and the first move to it
   for (auto& move : sight.moves) ways.emplace_back(screens[sight.Name()][move.name].ledTo, move.name);
@@ -163,7 +163,7 @@ void RandomTester::Perform(const Move& move) {
       player.Frames(1);
       if (RandomBelow(2)) Input::PostKey(Key::Return);
       return;
-    case Move::Watch: {  // no error at the end: the round may be paused
+    case Move::Watch: {  // no error if the round does not end: it may be paused
       const double begin = Time::Real();
       while (Upstairs::IsGaming() && Time::Real() < begin + longestRound && (!fault || fault().empty()))
         player.Seconds(1);

@@ -4,27 +4,27 @@
 #include "tools/journey/player.hpp"
 #include "tools/live/sight.hpp"
 
-// A curious newcomer: taps, drags and types on whatever is visible, preferring what is new. Knows no window
-// by name, but remembers where each move led, and now and then looks for the way back to the start.
+// Plays like a curious newcomer: taps, drags and types on whatever is visible, preferring what is new.
+// Remembers where each move led, and now and then looks for the way back to the start.
 class RandomTester {
  public:
   RandomTester(Player& player, unsigned seed);
 
-  // Plays `seconds` besides watched rounds, then returns to the start. Throws faults.
+  // Plays for `seconds`, not counting watched rounds, then returns to the start. Throws faults.
   void Explore(double seconds);
   std::function<std::string()> fault;  // asked after each move: any text but "" ends the stroll
 
   std::string RecentMoves() const;               // up to 60 moves since the start was last seen
   std::vector<std::string> SeenScreens() const;  // their names
 
-  // Seconds of game time.
+  // Limits, in seconds of game time.
   double longestWait = 60;    // with no move possible
   double longestRound = 360;  // also for finding a way back
 
  private:
   struct Tried {
     int times = 0;
-    std::string ledTo;  // the last time
+    std::string ledTo;  // the screen after the latest try
   };
   using Known = std::map<std::string, Tried>;  // the moves of one screen
 

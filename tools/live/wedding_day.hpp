@@ -8,6 +8,6 @@ namespace WeddingDay {
 void Engage(LiveGame& game, int partner);  // also gives money
 void OpenGarden(LiveGame& game, Qm::ROOMKIND kind = Qm::ROOMKIND::ROOMKIND_WEDDING);
 void CallGuests(LiveGame& game);  // fills the room with inhabitants
-void Begin(LiveGame& game);       // until the ceremony starts; needs the partner
+void Begin(LiveGame& game);       // until the ceremony starts; needs the partner in the room
 
 }  // namespace WeddingDay

@@ -19,7 +19,7 @@ static std::vector<std::string> StateNamesOf(const Json& clip) {
 
 // Requires each clip to loop or lead to one that does, so that no figure freezes.
 static void RequireNoDeadEnd(const Json& clips) {
-  std::map<std::string, std::string> next;  // next clip, by clip that ends
+  std::map<std::string, std::string> next;  // by each clip that ends: the clip after it
   std::set<std::string> known;
   for (auto& clip : clips) {
     const std::string name = clip["name"];

@@ -157,7 +157,7 @@ class Reader {
           Mesh::Weights bound;
           float sum = weights[i * 4] + weights[i * 4 + 1] + weights[i * 4 + 2] + weights[i * 4 + 3];
           int left = 255;
-          for (int k = 3; k >= 0; --k) {  // makes the sum 255
+          for (int k = 3; k >= 0; --k) {  // so that the weights add up to 255
             int share = k ? static_cast<int>(std::lround(weights[i * 4 + k] / sum * 255)) : left;
             bound.joints[k] = share ? static_cast<std::uint8_t>(joints[i * 4 + k]) : 0;
             bound.weights[k] = static_cast<std::uint8_t>(share);
@@ -222,7 +222,7 @@ class Reader {
         const float* v = &values.at((i * each + each / 2) * parts);
         if (turns) {
           Quaternion q = Mirrored(Quaternion(v[3], v[0], v[1], v[2]));
-          Vector4 turned(q.x, q.y, q.z, q.w);  // -q is the same rotation, and may be nearer to the last key
+          Vector4 turned(q.x, q.y, q.z, q.w);  // -q is the same rotation, maybe nearer to the previous key
           track.values.push_back(i && glm::dot(turned, track.values.back()) < 0 ? -turned : turned);
         } else {
           Vector3 moved = track.kind == AnimationClip::Kind::Scale ? Vector3(v[0], v[1], v[2])

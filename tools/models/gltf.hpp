@@ -9,7 +9,7 @@ struct ModelNode {
   Vector3 position{0}, scale{1};
   Quaternion rotation{1, 0, 0, 0};
   std::shared_ptr<Mesh> mesh;
-  float fieldOfView = 0;                     // degrees, if a camera
+  float fieldOfView = 0;                     // degrees; 0 if this is no camera
   std::map<std::string, std::string> notes;  // custom properties ("extras")
   bool isJoint = false, isAnimated = false;
   std::vector<int> children;

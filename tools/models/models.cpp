@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr std::string_view kRecipe = "models 3";  // changing it rebuilds all
+constexpr std::string_view kRecipe = "models 3";  // changing it rebuilds all models
 
 class TemplateWriter {
  public:

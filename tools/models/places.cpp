@@ -11,7 +11,7 @@ Vector3 ToVector(const Json& numbers) {
 }
 std::string ToText(const Vector3& v) { return Format("{0} {1} {2}", v.x, v.y, v.z); }
 
-// Returns a camera move through some poses: a smooth curve, slow at its ends.
+// Returns a smooth camera move through some poses. It turns more slowly near each of them.
 AnimationClip MakeCameraMove(const Json& keys) {
   AnimationClip clip;
   clip.length = keys.back()["time"].get<float>();
@@ -21,7 +21,7 @@ AnimationClip MakeCameraMove(const Json& keys) {
     return keys[static_cast<std::size_t>(
         std::clamp<std::ptrdiff_t>(i, 0, static_cast<std::ptrdiff_t>(keys.size()) - 1))];
   };
-  constexpr int kSteps = 12;  // between two poses
+  constexpr int kSteps = 12;  // keys from one pose to the next
   for (std::ptrdiff_t i = 0; i + 1 < static_cast<std::ptrdiff_t>(keys.size()) || i == 0; ++i) {
     float from = key(i)["time"].get<float>(), to = key(i + 1)["time"].get<float>();
     bool last = i + 2 >= static_cast<std::ptrdiff_t>(keys.size());

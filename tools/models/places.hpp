@@ -16,7 +16,7 @@ class Places {
   void MarkLoops(Model& model) const;                      // sets which clips loop; throws for unlisted ones
   void WriteScenes(const Model& model) const;              // all scenes that use the model
 
-  // Stages start at golden hour; the game switches on dusk, its light and the show-time sky.
+  // True for dusk, the light of a match and the show-time sky, which the game switches on.
   static bool StartsHidden(std::string_view node);
 
  private:

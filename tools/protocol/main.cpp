@@ -74,7 +74,7 @@ std::string TypeOf(const FieldDescriptor& field) {
   return field.is_repeated() ? "std::vector<" + ItemType(field) + ">" : ItemType(field);
 }
 
-// The member's initial value. Required ones ignore the file's default.
+// Returns a member's initial value. Required members ignore the .proto file's default.
 std::string InitialValueOf(const FieldDescriptor& field) {
   if (field.is_repeated() || field.type() == FieldDescriptor::TYPE_MESSAGE ||
       field.type() == FieldDescriptor::TYPE_BYTES)

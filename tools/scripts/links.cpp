@@ -81,7 +81,7 @@ std::string PlaceOfValue(const Build& build, const char* name) {
       build, Script::Run(Format("return GlobalConfig.Place '{0}' or ''", name), "place").To<std::string>());
 }
 
-// Checks rules across columns.
+// Checks rules that the columns' options cannot express.
 void CheckRows(const Build& build) {
   RowsOf<Qm::BadgeInfo>(build, "server/badge", [&](auto& badge) {
     const std::string picture = Format("art/icons/Texture/pic_bgditu{0}.svg", badge.pos - 1);
@@ -103,7 +103,7 @@ void CheckRows(const Build& build) {
     }
     return "";
   });
-  std::map<int, int> tasks;  // per day, without the main prize, which counts the other tasks
+  std::map<int, int> tasks;  // per day, without the main prize, which counts these tasks
   for (auto& task : RowsOf<Qm::SevenDays>(build, "server/sevenday"))
     tasks[task.day] += task.taskdirectid != 0;
   RowsOf<Qm::SevenDays>(build, "server/sevenday", [&](auto& task) {
@@ -171,7 +171,7 @@ void CheckGifts(const Build& build, const std::set<int>& things) {
           Format("'{0}' of GlobalConfig is {1}, but there is no such thing", gift, code));
 }
 
-// Throws if the notice would be cut off.
+// Throws if the server's notice would be cut off.
 void CheckNoticeFits(const Build& build) {
   const auto notice =
       Script::Run("return Texts.languages.en.server_notice or ''", "notice").To<std::string>();
@@ -205,7 +205,7 @@ void CheckItemsInCode(const Build& build, const std::set<int>& things) {
 
 bool IsOperatorsItem(const Item& item) { return item.ID >= 800'000 && item.ID < 900'000; }
 
-// Finds different items that look alike. Colours of an item share its group, and some have several codes.
+// Finds items that look alike. Allowed are the colours of a group, and several codes for the same name.
 class TakenLooks {
  public:
   std::string FaultOf(const Item& item) {
@@ -270,8 +270,8 @@ void Links::CheckItems(const Build& build, const std::set<int>& things) {
       throw std::runtime_error(PlaceOf(build, *item) + fault);
 }
 
-// Finds misspelt globals, which read as nil, and forgotten `local`s. The scripts have run, so all others
-// exist.
+// Finds misspelt globals, which read as nil, and forgotten `local`s. The scripts have run, so all correct
+// globals exist.
 void Links::CheckGlobals(const Build& build) {
   const std::string known = Script::Run(
                                 "local names = {} for name in pairs(_G) do table.insert(names, name) end "
@@ -357,7 +357,7 @@ void Links::CheckWindows(const Build& build) {
            });
   };
   check("scripts", ".lua", R"re(((?:\bQm\.)?\b[A-Z]\w*\.\w+))re", isMember, "member");
-  // Events, and tabs of the personal page.
+  // Entries of events, and of the personal page's tabs.
   check("scripts", ".lua", R"re(\bicon = '(\w+)', name = ')re", hasPicture, "picture");
   check("scripts", ".lua", R"re(\bicon = '\w+', name = '(\w+)')re", hasText, "text");
   check("scripts", ".lua", R"re(\bname = '\w+', about = '(\w+)')re", hasText, "text");

@@ -90,7 +90,7 @@ void OutlineChart(ChartOutline& chart, DanceSongData& song, const std::string& f
   OutlineNotes(chart, song, *notes);
 }
 
-// Throws if a file that the row needs is missing.
+// Outlines all charts of a song. Throws if a file that its row needs is missing.
 void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOutlines& all) {
   DanceSongData song(info);
   const auto songs = build.content / "songs";

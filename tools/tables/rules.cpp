@@ -96,7 +96,7 @@ double NumberOf(const std::string& entry) { return ToNumber<double>(entry).value
 
 bool IsSet(const std::string& entry) { return !entry.empty() && entry != "0"; }
 
-// Referenced data
+// Data that tables refer to
 
 bool IsMoney(const Item& thing) {
   using enum BIGTYPE;
@@ -341,7 +341,7 @@ std::vector<Build::Path> Rules::Sources(const Build& build) {
 void Rules::Check(const Build& build) {
   const auto rules = ReadRules(build);
   const References references(build);
-  for (auto& [name, table] : references.tables)  // first, as rows name levels
+  for (auto& [name, table] : references.tables)  // first, as rows of other tables name levels
     if (!table.text.type) CheckLevels(build, table);
   for (auto& [name, table] : references.tables)
     if (table.text.type) Checker(build, references, table, rules.at(table.text.type->name)).Run();

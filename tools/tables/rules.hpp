@@ -1,5 +1,5 @@
 #pragma once
-// The rules for columns of tables are declared with them in client/config/rows, by the options of
+// The rules for a table's columns are declared with them in client/config/rows, by the options of
 // client/config/columns.proto. An error names the file, the line and the column.
 #include "tools/build/build.hpp"
 

@@ -22,7 +22,7 @@
 // Omitted members are 0 or empty. Quotes are needed for a text with blanks at its ends, or an empty one
 // between others. `table int32` holds numbers alone.
 struct TableText {
-  const MemberTable* type = nullptr;  // null for numbers
+  const MemberTable* type = nullptr;  // null for a table of numbers
   std::vector<std::shared_ptr<Message>> rows;
   std::vector<int> lines;  // source line of each row or number
   std::vector<int> numbers;

@@ -14,7 +14,7 @@ namespace {
 constexpr int kSong = 20023, kFirstGirlsFace = 1500, kHitsTold = 14;
 const std::vector<std::string> kNames{"dance", "music", "taigu", "paopao"};  // for the modes 1 to 4
 
-// Sets each dancer's gender as in the tutorial.
+// Gives the partners the genders that they have in the tutorial.
 void CopyPartnerGenders(Qm::RoomInfoRecord& info) {
   std::size_t slot = 1;
   for (auto partner : DataManager::Instance()._Partner->GetUnits()) {

@@ -56,7 +56,7 @@ int main(int count, char** arguments) try {
     camera->node->SetPosition({0.6f, 1.2f, 3.4f});
     camera->node->LookAt({0, 0.75f, 0});
   }
-  for (int i = 4; i < count; ++i) {  // guests on marks, parts shown or hidden
+  for (int i = 4; i < count; ++i) {  // puts guests on marks, and shows or hides parts
     if (arguments[i][0] == '+' || arguments[i][0] == '-') {
       if (Node* part = FindBone(root, arguments[i] + 1)) part->SetActive(arguments[i][0] == '+');
       continue;

@@ -135,8 +135,8 @@ std::shared_ptr<Texture> MakeProbePalette(const std::map<int, Vector3>& columns)
   return probe;
 }
 
-// Left half: what the three colours of cloth add to each pixel; right half: hair and skin. The deep and light
-// columns are mixed from these (content/models/figure/source/palette.py).
+// Returns in the left half what the three colours of cloth add to each pixel, in the right half hair and
+// skin. The deep and light columns are mixed from these (content/models/figure/source/palette.py).
 Picture RenderDyes(Camera& camera, Node& figure, const Picture& outline) {
   auto paint = [&](std::shared_ptr<Texture> palette) {
     for (auto* mesh : figure.AllInChildren<SkinnedMesh>())
@@ -229,7 +229,7 @@ int main(int count, char** words) try {
                     .To<std::string>();
     if (!isWanted(name)) continue;
     auto part = (*wear)(i).To<std::string>();
-    World::Frame(0);  // removes the last part worn
+    World::Frame(0);  // removes the previous part
     (*show)(part);
     View view = ViewOf(part);
     if (name == "flag") view.turn -= 70;  // seen edge-on from the front
