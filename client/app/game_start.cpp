@@ -59,7 +59,7 @@ void GameStart::RepairAtNextStart() {
 Routine GameStart::Steps() {
   CreateOnce<GameUpdater>("GameUpdater");
   CreateOnce<MobileMessageAcceptor>("MobileMessageAcceptor");
-  co_await OfferRepairAfterCrashes();  // first, as reading the lists may be what crashes
+  co_await OfferRepairAfterCrashes();  // first, since loading may be what crashes
   if (Device::quit) co_return;
   bool ready = false;
   for (int i = 1; !ready; ++i) {

@@ -16,7 +16,7 @@
 
 namespace {
 
-// The log for scripts: any value, or a format with up to four values. Not replaceable: all threads log.
+// The log for scripts: any value, or a format with up to four. Not replaceable, since any thread may log.
 struct ScriptLog {
   static void Log(Value text, Value a, Value b, Value c, Value d) {
     WriteLog(LogLevel::Log, FormatMessage(text, a, b, c, d));

@@ -5,7 +5,7 @@ class FrameSteps {
  public:
   static constexpr float kSeconds = 1 / 30.0f;
 
-  int Take(float frame) {  // in seconds
+  int Take(float frame) {  // `frame` in seconds
     waiting += frame / kSeconds;
     const int steps = static_cast<int>(waiting + kRounding);
     waiting -= static_cast<float>(steps);

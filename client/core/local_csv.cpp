@@ -9,7 +9,7 @@
 void ReadLocalCsv(const std::string& filename, std::size_t fields,
                   const std::function<void(const std::vector<std::string_view>&)>& read) {
   std::filesystem::path folder = Device::dataPath;
-  if (Files::Exists(Device::dataPath)) folder = folder.parent_path();  // beside the package
+  if (Files::Exists(Device::dataPath)) folder = folder.parent_path();  // the file lies beside the package
   auto bytes = Files::Read((folder / filename).string());
   if (!bytes) return;
   std::string text = FromGb2312(*bytes);

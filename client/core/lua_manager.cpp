@@ -144,5 +144,5 @@ void HostCallLuaFunctions::Release() {
           LuaWindowOnOpen, LuaWindowOnUpdate, DoLuaGc, SetClientConfigs, GetGameEnumName);
 }
 
-// Nothing to do: the references are weak.
+// Nothing to do: script objects are referenced weakly.
 void LuaObjects::Clear() { SCRIPTED_STATIC(LuaObjects, Clear); }

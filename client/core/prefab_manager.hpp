@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/node.hpp"
 
-// Copies of templates.
+// Creates copies of templates.
 class PrefabManager : public Object {
  public:
   // Returns an active copy of the template at `path` (without ".prefab"), under the template's name; none if

@@ -23,7 +23,7 @@ class TimerManager : public Singleton<TimerManager> {
 
  private:
   struct Timer {
-    double at = 0;            // real seconds; unused if `update` is set
+    double at = 0;            // when due, by Time::Real; unused if `update` is set
     std::int64_t update = 0;  // number of the update that runs it
     TimerFinish callBack;
     Args pars;

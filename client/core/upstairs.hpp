@@ -14,7 +14,7 @@ class Role;
 
 namespace Upstairs {
 
-// The run of the program
+// Start, pause and end of the program
 void OnScriptsFailed();  // the scripts failed, so the game cannot start
 void ShowLaunchObject(bool shown);
 void OnGameCreated();
@@ -29,7 +29,7 @@ void ChooseFont(const std::string& language);
 
 // The player
 void GetOwnRiches(int& gold, int& diamond, int& tili);
-bool IsGaming();  // a round, a wedding or a replay runs
+bool IsGaming();  // true while a round, a wedding or a replay runs
 bool HasStarReward(int id);
 void OfferTopUp();  // asks whether to buy diamonds
 void OfferGold(MethodCallback1 changed);
@@ -60,7 +60,7 @@ void FetchAdverts();
 void UpdateChat(float seconds);
 void UpdateVoiceMessages(float seconds);
 bool AreVoiceMessagesBlocked();               // true while a song is being sung
-void ShowChatBubble(Role* role, bool shown);  // closes when the avatar leaves the room
+void ShowChatBubble(Role* role, bool shown);  // opens the chat bubble of an avatar, or closes it
 bool IsGuiding();
 void AddGuideStep(const Value& row);  // adds a row of the guide's table
 void ClearGuideSteps();

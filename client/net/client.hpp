@@ -11,7 +11,7 @@ class Client : public Singleton<Client> {
 
   void Update(float deltaTime);  // called once per frame
   void ping();
-  void OnPlayerTouch();  // notes a touch; pings tell the server how long ago it was
+  void OnPlayerTouch();  // records a touch; pings tell the server how long ago it was
 
   std::uint32_t ServerTime() const;  // seconds since 1970, UTC, by the server's clock
   void SetServerTime(std::uint32_t time);

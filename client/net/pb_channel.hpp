@@ -17,7 +17,7 @@ class PBChannel : public Object {
 
   void Handle(Bytes body);  // handles one frame, without its length
   void SetKey(const Bytes& newKey);
-  void Reset();  // back to the built-in key, for a new connection
+  void Reset();  // returns to the built-in key, for a new connection
 
   // Blocks sending between the request for a new key and its answer: the valid key is unknown.
   bool awaitsKey = false;

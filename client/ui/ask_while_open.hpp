@@ -12,8 +12,8 @@
 class AskWhileOpen : public Component, public Ears {
  public:
   static void Now(Ref<Node> root, MethodCallback1 question);
-  static void Once(Ref<Node> root, MethodCallback1 question);     // not repeated
-  static void Again(Ref<Node> root, MethodCallback1 question);    // only after reconnecting
+  static void Once(Ref<Node> root, MethodCallback1 question);     // asks without repeating
+  static void Again(Ref<Node> root, MethodCallback1 question);    // asks only after reconnecting
   static void EachDay(Ref<Node> root, MethodCallback1 question);  // like Now, also after pauses and midnight
   static void Often(Ref<Node> root, MethodCallback1 question);    // every four seconds while connected
 

@@ -22,9 +22,9 @@ class Drafts : public Singleton<Drafts> {
   bool RestoreUnanswered();  // false if no text was awaited; numbered texts become unsure
   bool HasUnconfirmed() const { return !unsure.empty(); }
   bool RestoreUnconfirmed(
-      const std::vector<std::int64_t>& granted);     // leaves out those in `granted`; false if none
+      const std::vector<std::int64_t>& granted);     // restores texts not in `granted`; false if none
   void Follow(InputField* input, std::string line);  // shows the draft, and saves changes
-  void SetOwner(int player);                         // another player clears all
+  void SetOwner(int player);                         // a change of player clears all
 
  private:
   struct Draft {

@@ -17,7 +17,7 @@ class UIManager : public LuaObjectBase {
   Vector3 GetViewPosition(Node* object);  // 0 to 1 across the view, and the distance
   Vector3 GetViewPosition(Vector3 position);
   Vector3 GetScreenPosition(Node* object);
-  bool Penetration() const { return !InterfaceCamera::Current(); }  // no widget handles a touch now
+  bool Penetration() const { return !InterfaceCamera::Current(); }  // true while no widget handles a touch
   Vector2 Scale() const { return scale; }                           // screen size / 960 x 640
   Maybe<InterfaceRoot> Root() const { return root.get(); }
   Maybe<InterfaceCamera> Camera() const { return camera.get(); }

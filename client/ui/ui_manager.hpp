@@ -24,7 +24,7 @@ class UIManager : public Singleton<UIManager> {
     return static_cast<T*>(GetWindow(reflect::ScriptName(typeid(T))).get());
   }
   static void AddUpdateWindow(UIWindow* window);
-  static void Update(float seconds);  // once a frame
+  static void Update(float seconds);  // call once a frame
   static void LogOpenWindowStack();
 
   struct WinNameParam {

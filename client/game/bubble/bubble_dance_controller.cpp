@@ -38,7 +38,7 @@ float Distance(Vector2 finger, Vector2 target) {
 
 }  // namespace
 
-// Picking
+// Finding the touched note
 
 Vector2 BubbleDanceController::ScreenPointOf(const Ref<Node>& object) const {
   return Vector2(m_EffectCamera->WorldToScreen(object->Position()));

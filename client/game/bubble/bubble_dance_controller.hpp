@@ -87,7 +87,7 @@ class BubbleDanceController : public DanceController {
   void UpdateShortNotes(const ShortNotes& notes) override;
   void UpdateLongNotes(const LongNotes& notes, int key) override;
   void UpdateHoldNote(LongNote* note);
-  void UpdateLongNote(LongNote* note);  // a slide
+  void UpdateLongNote(LongNote* note);  // updates a slide
 
   // Pools, effects and grades: bubble_effects.cpp. Effects take world positions.
   void OnAwake() override;

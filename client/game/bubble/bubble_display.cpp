@@ -37,7 +37,7 @@ float BubbleSize(float ahead) {
   return ahead > 8 ? (ahead - 8) * -16 / 2 + kSettled : kSettled;
 }
 
-// From 1 to 0 and back within a period.
+// Returns a value that goes from 1 to 0 and back within `period`.
 float Pulse(float line, float period) { return std::abs(std::fmod(line, period) / (period / 2) - 1); }
 
 }  // namespace

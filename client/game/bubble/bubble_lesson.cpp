@@ -26,7 +26,7 @@ constexpr double kFreezeSeconds = 3, kFarewellSeconds = 6;
 
 }  // namespace
 
-// While a ring closes
+// Showing a finger while a ring closes
 
 void BubbleDanceController::ShowFingerAt(ShortNote& note) {
   if (IsLesson() && !m_isSmallPaulse && !m_FirstShortNote) {
@@ -106,7 +106,7 @@ void BubbleDanceController::ResumeLesson() {
     StopRoutine(name);
 }
 
-// After a note
+// Praise after a note
 
 void BubbleDanceController::Praise(const ShortNote&) {
   if (shortcount != kTapsToLearn) return;

@@ -95,7 +95,7 @@ void ClassicDanceGame::OnGetScore(DanceScore score) {
 
 void ClassicDanceGame::OnPlayerMissed(int player, bool miss) {
   SCRIPTED(ClassicDanceGame, OnPlayerMissed, player, miss);
-  constexpr int kHit = 1, kMissed = 2;  // as recorded
+  constexpr int kHit = 1, kMissed = 2;  // recorded values
   playerJudgedOk[player].push_back(!miss);
   m_preUseMiss[player] = miss;
   Record(player, Action::Missed, miss ? kMissed : kHit);

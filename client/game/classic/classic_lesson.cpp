@@ -16,7 +16,7 @@ enum Page {
 };
 constexpr Page kPagesOfSteps[] = {Classic_Guide_single, Classic_Guide_Fanjian, Classic_Guide_Multy,
                                   Classic_Guide_ShowTime};
-constexpr int kRowStop = 20, kBeatHint = 4;  // lines before the step's own
+constexpr int kRowStop = 20, kBeatHint = 4;  // lines before the step's line
 
 }  // namespace
 

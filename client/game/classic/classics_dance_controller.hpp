@@ -15,7 +15,7 @@ ENUM(ClassicDanceKey, CDK_Key1, CDK_Key2, CDK_Key3, CDK_key4, CDK_key5);
 // taps the beat button on the step's line. A show time follows every round.
 class ClassicsDanceController : public DanceController {
  public:
-  // How many lines before a step's line its keys, and its beat tap, are accepted
+  // Lines before a step at which its keys, and then its beat tap, become possible
   static constexpr int kRowLead = 32, kTapLead = 24;
 
   // From the template

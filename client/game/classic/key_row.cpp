@@ -113,7 +113,7 @@ void ClassicsDanceController::ShowNotes(bool shownotes) {
   if (shownotes && m_Auto && !m_IsReplay) OnAuto();
 }
 
-// Shows only the bar before the first step.
+// Before the first step, shows only the beat bar.
 void ClassicsDanceController::ShowKeyRow(bool shown) {
   if (shown) {
     node->SetActive(true);

@@ -72,7 +72,7 @@ void TaiguDanceController::OnPrepareDatas() {
   const int rank = m_IsTest ? kUsualRank : Helper::GetGlobalConfig("TAIKO_HIT_RANK");
   const int strokes = IsLesson() ? 5 : static_cast<int>(m_Bpm) / (rank < 1 ? kUsualRank : rank);
   m_IncreaseProgress = 1 / static_cast<float>(std::max(strokes, 1));
-  if (m_IsReplay)  // only the recording presses them
+  if (m_IsReplay)  // only the recording presses the buttons
     for (auto& button : {m_LeftBtn, m_RightBtn}) Listener::Get(button.get())->SetEnabled(false);
 }
 
@@ -148,7 +148,7 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
     AutoPress(note->noteNum, static_cast<float>(note->endLine - note->startLine) / m_LinePerSecond);
 }
 
-// Keeps the head of a held note on the target, and shrinks its bar into it.
+// Keeps the head of a held note on the target, while its bar gets shorter.
 void TaiguDanceController::PlaceLongNote(LongNote& note) {
   if (!note._setVisible) return;
   const float end = LinesAhead(note.endLine), perLine = speed * m_SpeedRate;

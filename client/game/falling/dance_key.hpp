@@ -14,7 +14,7 @@ Vector3 Place(const Node* onPanel);  // the node's place in the flat world
 EffectTarget* AddEffect(int id);     // adds a hidden effect
 }  // namespace OverPanel
 
-// One of the keys that the notes fall onto: its pressed look and its effects. Its collider takes the finger.
+// One of the keys that the notes fall onto: its pressed look and its effects. Its collider takes touches.
 class DanceKey : public LuaBehaviour {
  public:
   // From the template

@@ -38,6 +38,6 @@ void StageLift::WidenView() {
 
 void StageLift::RestoreView() {
   if (!camera) return;
-  if (camera->fieldOfView == widened) camera->fieldOfView = own;  // unless changed by others
+  if (camera->fieldOfView == widened) camera->fieldOfView = own;  // unless other code changed it
   camera->viewport.height = 1;
 }

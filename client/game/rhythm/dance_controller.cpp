@@ -425,7 +425,7 @@ void DanceController::UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> re
   }
 }
 
-// For the modes
+// Used by the modes
 
 void DanceController::ShowGuide(int index) const {
   if (const auto window = m_IsTest ? nullptr : Qm::UIManager::GetWindow<DanceGuideWindow>())

@@ -51,7 +51,7 @@ class DanceController : public LuaBehaviour {
   virtual void PrepareDatas(Qm::GAMEMODE mode, std::shared_ptr<DanceSongData> songdata, int diff,
                             DanceGame* game,
                             float speedRate);  // throws for a chart that is missing or damaged
-  void PreUpdateMusic(float time);             // before the start: negative seconds
+  void PreUpdateMusic(float time);             // call before the start, with negative seconds
   void StartMusic(float musicoffset);
   void UpdateMusic(float musicTime, float tick);
   virtual void Replay(std::shared_ptr<DanceRecorder> recorder);
@@ -112,7 +112,7 @@ class DanceController : public LuaBehaviour {
   class TouchMoment {
    public:
     TouchMoment(DanceController& notes, double realTime);
-    explicit TouchMoment(DanceController& notes);  // the touch being handled by the interface, if any
+    explicit TouchMoment(DanceController& notes);  // of the touch that the interface is handling, if any
     TouchMoment(const TouchMoment&) = delete;
     ~TouchMoment() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
 
@@ -128,7 +128,7 @@ class DanceController : public LuaBehaviour {
 
  protected:
   static constexpr int kOnlyKey = static_cast<int>(DanceKeyIndex::DKI_Left1);  // in drum and bubble charts
-  bool IsLesson() const { return m_isGuide && !m_isNewBee; }  // shows pages, and stops at the notes
+  bool IsLesson() const { return m_isGuide && !m_isNewBee; }  // a lesson shows pages, and stops at the notes
   Held<DanceRecorder> Recording() const;                      // none in a test or a playback
   void ShowGuide(int index) const;                            // does nothing if the lesson's window is closed
   void HideGuide() const;

@@ -46,12 +46,12 @@ class DanceGame : public LuaBehaviour, public Ears {
   Ref<Node> m_RankTeam, m_ScoreCouple;
   Ref<Node> m_RankItem, m_TeamRankItemRed, m_TeamRankItemBlue, m_RankItemCouple;  // row templates
   Ref<ProgressBar> m_TeamScoreBar;
-  std::vector<Ref<Node>> m_Scores;  // the words, by DanceScore
+  std::vector<Ref<Node>> m_Scores;  // words for grades, by DanceScore
   Ref<Label> m_Combo, m_labWatchCount, m_ScoreCoupleRed, m_ScoreCoupleBlue, m_FinishCountDownLable;
   Ref<Toggle> m_HideScene, m_FixCamera;
   Ref<Grid> m_ArrowGrid;  // buttons of a live match
   std::vector<Ref<TweenPosition>> _tweenPosArr;
-  Ref<TweenAlpha> m_ShowTime;  // the banner
+  Ref<TweenAlpha> m_ShowTime;  // banner of a show time
   Ref<EffectTarget> m_AllComboEffect, m_TeamScoreBarEffect;
   Ref<DanceController> m_Controller;
   Ref<Node> m_Expressions;
@@ -77,7 +77,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   // The clock
   bool m_IsReady = false, m_IsStart = false;  // waiting for m_StartTime; music runs
   double m_StartTime = 0, m_LastTime = 0;     // by Time::Real
-  float m_MusicTime = 0;                      // the second of the song that the player hears
+  float m_MusicTime = 0;                      // position in the song that the player hears, in seconds
   float m_MusicOffset = 0, m_LeftTime = 0;
 
   Qm::GAMEMODE m_GameMode = Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC;
@@ -185,8 +185,8 @@ class DanceGame : public LuaBehaviour, public Ears {
     return m_TeamMode < kTeams || m_TeamMode == kGuildBattle;
   }  // false in teams and couples
   bool IsLive() const { return !m_IsReplay && !m_IsTestGame; }
-  bool Dances() const;                              // the player has a dancer's slot
-  bool IsWatching() const;                          // `m_MyUserSn` has no dancer's slot
+  bool Dances() const;                              // true if the player has a dancer's slot
+  bool IsWatching() const;                          // true if `m_MyUserSn` has no dancer's slot
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // true if the song is decoded to its end

@@ -5,7 +5,7 @@
 // The drawn finger that shows a learner what to do, in every mode.
 namespace GuideFinger {
 
-inline constexpr float kQuick = 0.1f, kSlow = 0.5f;  // seconds until it first comes down, and of each pose
+inline constexpr float kQuick = 0.1f, kSlow = 0.5f;  // seconds: before the finger comes down; of a pose
 
 inline void Pose(Sprite& finger, bool down) {
   constexpr float kScale = 0.7f;

@@ -18,7 +18,7 @@ class KeyCap : public Component {
   Ref<Label> label;
 
   void Wake() override { node->SetActive(!Device::IsPhone()); }
-  // Each frame, as the keyboard layout may change.
+  // Updates in each frame, as the keyboard layout may change.
   void Update() override { label->SetText(Caption(KeyNamed(keys.at(0)))); }
 
  private:

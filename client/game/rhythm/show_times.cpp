@@ -109,7 +109,7 @@ void DanceGame::OnShowTime(int playerId, int index, bool isok, bool isfinal) {
 void DanceGame::BeginShowTime(int key) {
   showtimenum = key;
   inShowTime = true;
-  // On the nearest beat: a watcher is notified late, and frames are long on slow phones.
+  // Begins on the nearest beat: a watcher is notified late, and frames are long on slow phones.
   const float now = MusicTime(*this);
   lastShowTime = now - std::remainder(now - m_SongData->StickTime(), m_SongData->BeatTime());
 

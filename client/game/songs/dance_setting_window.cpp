@@ -115,7 +115,7 @@ void DanceSettingWindow::OnClose() {
   if (!overlay.empty()) TopUI::Instance().Show(std::exchange(overlay, {}));
 }
 
-// Showing
+// Display
 
 void DanceSettingWindow::UpdateUI() {
   SCRIPTED(DanceSettingWindow, UpdateUI);

@@ -20,7 +20,7 @@ class DanceSettingWindow : public UIWindow {
   virtual void OnModleRight();
   virtual void OnClickOK();
   virtual void OnClickClose();
-  void UpdateSongList(MusicManager::DanceSongs list);  // search results
+  void UpdateSongList(MusicManager::DanceSongs list);  // shows search results
   void OnClickSearch();
   void OnClickCancelSearch();
   void OnSelectDiff();

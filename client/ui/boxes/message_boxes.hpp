@@ -69,7 +69,7 @@ class MessageBoxWindow2 : public BoxWindow {
 // The general box, for devices on which the game is known to fail.
 class MessageBoxWindowEquipmentWarning : public MessageBoxWindow {
  public:
-  static void CheckEquipentSupport();  // at the start of the client
+  static void CheckEquipentSupport();  // call at the start of the client
   static std::vector<std::string> unsupportdevices;
 };
 

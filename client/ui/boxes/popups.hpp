@@ -29,7 +29,7 @@ class PopupMenuWindow : public UIWindow {
   std::vector<MenuButton> _btns;
   Value _callBackParam;
   int _bgHeight = 0;
-  Vector2 screen{0};  // size when it was placed
+  Vector2 screen{0};  // screen size when the menu was placed
   static int g_id;
 };
 

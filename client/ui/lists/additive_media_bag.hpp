@@ -72,7 +72,7 @@ class AdditiveMediaBag {
   }
 
   void AddDataToBegin(const T& item) {
-    if (pages.empty() || awaited == 1) return;  // the first page will have it
+    if (pages.empty() || awaited == 1) return;  // the first page will contain it
     if (datas.empty())
       BeginWithOne();
     else

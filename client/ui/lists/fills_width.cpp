@@ -94,7 +94,7 @@ class FillsWidth : public Component {
     shelves.Reposition();
   }
 
-  // Fits in all cells possible, and widens the gaps.
+  // Fits as many cells as possible into a line, and widens the gaps.
   void Share(int& cells, float& width, float more) const {
     constexpr float kCloser = 0.05f;  // share of a cell by which cells may move closer unnoticed
     const float line = static_cast<float>(cells - 1) * width + more;
@@ -105,7 +105,7 @@ class FillsWidth : public Component {
 
   Ref<UIScrollViewLoop> loop;
   std::optional<ReadingPlace> place;  // kept until the player scrolls
-  float loopWidth = 0;                // cell width now
+  float loopWidth = 0;                // current cell width
   float beside = 0;                   // margin at each side of two columns
 };
 

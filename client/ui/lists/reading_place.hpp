@@ -16,7 +16,7 @@ class ReadingPlace {
  private:
   struct Look {
     Vector2 scrolled{0};
-    float rows = 0;  // or their size, for lists whose rows all exist
+    float rows = 0;  // number of rows; their size in lists whose rows all exist
   };
   static Look LookOf(const ScrollView& view);
 

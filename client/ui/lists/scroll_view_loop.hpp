@@ -29,7 +29,7 @@ class UIScrollViewLoop : public LuaBehaviour {
 
   void Init(Node* item, Args datas, DelegateHandler onShow);
   void Init(Node* item, Args datas, IItemObj* onShow);
-  void LayOut();  // after a change of the grid
+  void LayOut();  // call after a change of the grid
   // Updates the list and keeps the visible items in place. False if that is impossible. Not for grids.
   using Number = Callback<int(Value)>;
   bool Refill(Args datas, const Number& numberOf);

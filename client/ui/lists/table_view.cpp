@@ -198,7 +198,7 @@ void ScrollList::CheckAllChatState(Value) {
     end = std::min(RowAt(scrolled + view) + 2, totalcellnum);
     first = RowAt(scrolled);
     if (first > 0 && static_cast<float>(Top(first)) == scrolled)
-      --first;  // the one above ends right at the edge
+      --first;  // the row above ends right at the edge
     first = std::clamp(first - 1, 0, totalcellnum - 1);
     end = std::max(end, first + 1);
     // Still fills the view when dragged beyond an end.
@@ -245,7 +245,7 @@ void ScrollList::OnStoppedMoving() {
 Progress ScrollList::GetProgress() {
   SCRIPTED(ScrollList, GetProgress);
   Progress place{scrollview->node->LocalPosition(), panel->ClipOffset(), {}};
-  if (place.paneloffset != returnTarget.paneloffset) returnTarget = {};  // was scrolled
+  if (place.paneloffset != returnTarget.paneloffset) returnTarget = {};  // the player has scrolled since
   const float top = ScrolledDistance(), end = top + panel->FinalClip().w;
   for (auto& cell : elementList) {
     const auto begins = static_cast<float>(Top(cell->slot)), ends = static_cast<float>(Top(cell->slot + 1));
@@ -260,8 +260,8 @@ Progress ScrollList::GetProgress() {
   return place;
 }
 
-// Returns how far the visible entries have moved, none if all are gone. Single ones may change their rank, so
-// the smallest move shared by a row of entries counts.
+// Returns how far the visible entries have moved, none if all are gone. Single entries may change their rank,
+// so the smallest move shared by a row of entries counts.
 std::optional<float> ScrollList::MovementSince(const Progress& place) {
   std::vector<float> moves;
   for (int i = 0; i < totalcellnum * entriesInRow && moves.size() < place.read.size(); ++i) {

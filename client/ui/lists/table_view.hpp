@@ -55,11 +55,11 @@ class ScrollList : public Object {
   MethodCallback1 enterbottomdownEvent;  // raised at the last row: once per data set and movement
 
   void setProgressBar(ProgressBar* bar);
-  void setCellType(CellType type, RowHeight getCellHeight = nullptr);  // for the next setData
+  void setCellType(CellType type, RowHeight getCellHeight = nullptr);  // takes effect with the next setData
   // Identifies entries, such as by player number, so that a refill keeps the visible ones in place. `number`
   // returns 0 past the last entry.
   void KnowEntriesBy(Number number, int inRow = 1);
-  void setData(int rows, Args params = {});  // starts at the top
+  void setData(int rows, Args params = {});  // fills the list, from its top
   void Refill(int rows, Args params, bool keepsPlace = true);
   Progress GetProgress();
   void SetProgress(Progress progress);

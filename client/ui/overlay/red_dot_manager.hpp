@@ -13,7 +13,7 @@ class RedDotManager : public Singleton<RedDotManager>, public Ears {
   void GetAllRedPoint();
   void RedDotReq(Qm::REDPOINT type, bool force = false);
   bool IsRedDot(Qm::REDPOINT type);
-  bool HasTaskReward();  // of daily, online or growth tasks
+  bool HasTaskReward();  // true for rewards of daily, online or growth tasks
   void HideRedDot(Qm::REDPOINT type);
   // True if the dot came with the current answer; without request numbers, within the last second.
   bool IsFromLatestAnswer(Qm::REDPOINT type) const;

@@ -11,7 +11,7 @@ class RollBorad : public Object {
   void Init(Node* go, MethodCallback2 selected);  // `selected` gets the middle text at rest
   void SetStrList(std::vector<std::string> texts, std::string select);
   bool Update(float seconds);  // true while turning
-  void Release();              // stops it where it is
+  void Release();              // stops the wheel where it is
 
   Color normalColor{104 / 255.0f, 69 / 255.0f, 102 / 255.0f, 1};
   float m_RollPos = 0;  // the entry in the middle, with fractions while it turns

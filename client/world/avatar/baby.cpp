@@ -24,13 +24,13 @@ MAY_BE_NONE(Baby, CheckExpression, expression);
 namespace {
 
 constexpr int kStages = 3, kHiddenLayer = 31, kFeedSound = 2075;
-constexpr float kThere = 0.01f, kOutOfReach = 8;  // beyond `kOutOfReach` it teleports
+constexpr float kThere = 0.01f, kOutOfReach = 8;  // beyond `kOutOfReach` the baby teleports
 constexpr float kHurry = 3;                       // units a second per unit of distance
-constexpr float kShortest = 1, kLongest = 5;      // seconds for which it idles or wanders
+constexpr float kShortest = 1, kLongest = 5;      // seconds for which a baby idles or wanders
 constexpr float kFadeSeconds = 0.15f, kFeedSeconds = 2;
 constexpr float kSpeeds[] = {0.1f, 0.2f, 0.3f};
 constexpr const char *kEffects = "Effect/fx_p/fx_3d/", *kFaces = "models/babies/faces/";
-constexpr double kWander = 600;                       // seconds after which its path restarts
+constexpr double kWander = 600;                       // seconds after which the path restarts
 constexpr double kByClock = -1;                       // marks `idletime` during `Begin`
 const Vector3 kAtTheSide(0.2f * Baby::kScale, 0, 0);  // on the right: pets go on the left
 
@@ -199,8 +199,8 @@ void Baby::RandomRun() {
   idletime = Time::Real() + Random(kShortest, kLongest);
 }
 
-// Follows `Wandering`, unless a script has started a run or a rest: that lasts until `idletime`. After a
-// delay it hurries to its current place.
+// Follows `Wandering`, unless a script has started a run or a rest, which lasts until `idletime`. After a
+// delay the baby hurries to its current place.
 void Baby::Wander() {
   if (idletime != wanderIdleTime && Time::Real() < idletime) {
     if (m_IsRun) MoveAlong(m_RunDir, m_Speed * Time::Frame());

@@ -23,7 +23,7 @@ void BabyNameBoard::Wake() {
 }
 
 void BabyNameBoard::Start() { Run(ShowAfterLayout()); }
-Routine BabyNameBoard::ShowAfterLayout() {  // shown once laid out
+Routine BabyNameBoard::ShowAfterLayout() {  // shows the name once it is laid out
   co_await NextFrame();
   nameLabel->SetAlpha(1);
 }
@@ -50,7 +50,7 @@ void BabyNameBoard::SetData(Baby* baby) {
 void BabyNameBoard::UpdateData() {
   SCRIPTED(BabyNameBoard, UpdateData);
   nameLabel->SetText(Format("Lv.{0} {1}", mData->babyData->level, EscapeMarkup(mData->babyData->name)));
-  node->SetLocalPosition(kOutOfSight);  // until it is placed
+  node->SetLocalPosition(kOutOfSight);  // hidden until it is placed
 }
 
 void BabyNameBoard::UpdatePosition(Vector3 position) {

@@ -11,10 +11,10 @@ class DanceAnimator : public LuaBehaviour {
  public:
   void SetAnimator(Animator* animator);
   void SetGender(Gender gender);
-  void SetMotions(unsigned id);  // choreography of song `id`; shows the idle pose
+  void SetMotions(unsigned id);  // loads the choreography of song `id`, and shows the idle pose
 
   void Play();
-  void Play(float time);  // from `time` in the music, seconds
+  void Play(float time);  // starts at `time` in the music, in seconds
   void ContinueDance();
   void PlayIsMissed(bool missed);
   void playCheerUp(bool missed);

@@ -76,7 +76,7 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   for (auto* cover : covers) places.Take(cover->node->Need<Widget>()->BoundsIn(node));
   if (keptClear && keptClear->IsActive()) places.keptClear = keptClear->BoundsIn(node);
 
-  const Role* me = RoleManager::Instance().Self();  // none outside the square
+  const Role* me = RoleManager::Instance().Self();  // none without a registered avatar
   const auto eye = CameraControl::Instance ? CameraControl::Instance->MainCamera() : nullptr;
   const Vector3 player = me ? me->node->Position() : eye ? eye->node->Position() : Vector3(0);
   queue.clear();

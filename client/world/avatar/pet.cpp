@@ -10,7 +10,7 @@ FIELDS(Pet, m_Owner, m_Pos, m_TargetPos, m_Animator, m_Speed, m_IsRun, petInfo);
 
 namespace {
 constexpr int kHungryBelow = 40;
-constexpr float kThere = 0.01f, kOutOfReach = 8;  // beyond `kOutOfReach` it teleports
+constexpr float kThere = 0.01f, kOutOfReach = 8;  // beyond `kOutOfReach` the pet teleports
 constexpr float kHurry = 3;                       // units a second per unit of distance
 constexpr float kCheckSeconds = 1, kShortestIdle = 4, kLongestIdle = 8, kFadeSeconds = 0.15f;
 constexpr const char* kModels = "Optional_1/Avatar/";

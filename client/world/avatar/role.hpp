@@ -30,7 +30,7 @@ class Role : public LuaBehaviour, public Ears {
   int mColor = 0, mSpecifyColor = -1;  // skin colour; `mSpecifyColor` is unused
   Held<RoleData> mRoleData;
   float mShoesHeight = 0;               // height that the shoes add
-  Held<Qm::PacketSlotUserInfo> player;  // in a room or a house
+  Held<Qm::PacketSlotUserInfo> player;  // set in a room or a house
 
   void Initialize();
   Maybe<Node> Body() const { return body.get(); }

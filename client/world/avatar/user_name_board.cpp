@@ -71,7 +71,7 @@ void UserNameBoard::OnDestroy() {
 }
 
 void UserNameBoard::Start() { Run(ShowAfterLayout()); }
-Routine UserNameBoard::ShowAfterLayout() {  // shown once laid out
+Routine UserNameBoard::ShowAfterLayout() {  // shows the name once it is laid out
   co_await NextFrame();
   nameLabel->SetAlpha(1);
 }
@@ -101,7 +101,7 @@ void UserNameBoard::UpdateData() {
   m_VipSpr->node->SetActive(data->VIPLevel > 0);
   SetX(m_VipSpr->node,
        int(nameLabel->node->LocalPosition().x) - nameLabel->Width() / 2 - m_VipSpr->Width() / 2);
-  node->SetLocalPosition(kOutOfSight);  // until it is placed
+  node->SetLocalPosition(kOutOfSight);  // hidden until it is placed
   UpdateBadge(data->BadgeIdLst);
 }
 
@@ -154,7 +154,7 @@ void UserNameBoard::UpdateGuild() {
     guildIconEff->ShowEffect(0);
 }
 
-// Place
+// Position
 
 void UserNameBoard::UpdatePosition(Vector3 position) {
   SCRIPTED(UserNameBoard, UpdatePosition, position);

@@ -27,7 +27,7 @@ UIWindow* FindOpenWindow(const char* name) {
   return window && window->IsOpen() ? window : nullptr;
 }
 
-// On the rug, clear of the parents' places.
+// First places of the babies: on the rug, clear of the parents' places.
 constexpr Vector3 kFirstPlaces[] = {{-0.5f, 0, 0.85f}, {0.1f, 0, 0.85f}};
 
 }  // namespace

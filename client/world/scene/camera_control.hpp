@@ -87,7 +87,7 @@ class CameraControl : public LuaBehaviour, public Ears {
   std::vector<Ref<Component>> attached;                // copies of the scene's own camera components
   Vector2 rangeX{0}, rangeZ{0}, limitX{0}, limitZ{0};  // ranges while following; ranges while moving freely
   Vector2 moving{0};
-  float boardDistance = 0;  // at which name boards have scale 1
+  float boardDistance = 0;  // distance at which name boards have scale 1
   std::string scene;
   View origin, fixed;
   bool hasClips = false, isFixed = false, isOpening = false, isSpecial = false, canRotate = false;

@@ -71,7 +71,7 @@ std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std:
     best = last, farthest = WeightedLength(*last) - kBetter;
   }
 
-  // The nearest free place touches the edge or a taken one.
+  // The nearest free place touches the edge or a taken place.
   const Rect reach = Grown(wish, farthest / kUpwards);
   if (!DoOverlap(reach, edge)) return best;
   near.clear();

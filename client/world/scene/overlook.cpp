@@ -166,7 +166,7 @@ void Overlook::EnterEmpty() {
   if (Instance) Instance->place.reset();
 }
 
-// Along way points
+// Moving along way points
 
 void CommunityOverlook::Wake() {
   Overlook::Wake();

@@ -41,7 +41,7 @@ class Overlook : public Component {
   static void EnterStage(bool nearIsGreatest, float deltax, float deltay);
   std::optional<CamParam> place;
   Vector2 lastSpeed{0};
-  bool dragfinish = false;  // coasting
+  bool dragfinish = false;  // true while coasting
   bool isSweeping = false;
 };
 

@@ -117,7 +117,7 @@ void SceneController::OnDestroy() {
   if (sound && (!m_BgAudio.empty() || localBgMusic)) sound->PlayBackground(1, true, 0);
 }
 
-// During matches
+// Scenery during matches
 
 void SceneController::SetSceneVisible(bool visible) {
   SCRIPTED(SceneController, SetSceneVisible, visible);

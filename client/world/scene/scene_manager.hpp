@@ -12,7 +12,7 @@ class SceneController;
 // whose component loads the wanted one and reports the end.
 class SceneManager : public Singleton<SceneManager> {
  public:
-  bool startLoad = false;  // from ChangeScene to ChangeSceneFinish
+  bool startLoad = false;  // true from ChangeScene to ChangeSceneFinish
   Held<Common::SceneAsyncLoader> Loader;
 
   // `loadingbg` selects the picture of the loading screen. A change requested during another one replaces it;

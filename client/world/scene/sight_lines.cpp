@@ -12,7 +12,7 @@ namespace {
 constexpr float kCell = 0.5f;
 constexpr int kSide = 128;                           // cells; larger coordinates wrap around
 constexpr float kLowest = 0.4f, kHighest = 3;        // the heights between a figure and its camera
-constexpr float kClearance = 0.2f, kNearest = 0.9f;  // of the camera: from obstacles; from the figure
+constexpr float kClearance = 0.2f, kNearest = 0.9f;  // camera's distance from obstacles; from the figure
 const Vector3 kEyes(0, 0.25f, 0);                    // above a figure's middle
 constexpr float kPasses = 0.15f;                     // seconds for which a hidden figure is tolerated
 constexpr float kComesIn = 12, kGoesOut = 2.5f;      // share of the remaining way per second

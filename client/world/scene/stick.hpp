@@ -30,7 +30,7 @@ class StickBase : public LuaBehaviour, public TakesDrags {
 // Walks an avatar; without one it pans the camera.
 class Stick : public StickBase {
  public:
-  bool AlwaysShow = false;  // also while not touched
+  bool AlwaysShow = false;  // shows the stick also while not touched
   Ref<Role> mRole;
 
   void OnPress(bool pressed) override;
@@ -39,7 +39,7 @@ class Stick : public StickBase {
 
  private:
   bool ShowsAtRest() const override { return AlwaysShow; }
-  bool IsBlocked() const;  // the avatar sits, rides along, or waits for a place
+  bool IsBlocked() const;  // true if the avatar sits, rides along, or waits for a place
   void Steer(Vector2 way);
   bool isMoving = false, pans = false;
 };

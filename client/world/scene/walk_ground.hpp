@@ -49,7 +49,7 @@ class WalkGround : public SceneInputReceiver {
     Vector2 grows;  // gradient of `free`, per cell
   };
   Share ShareAt(const Vector3& point) const;
-  bool MayStand(const Vector3& point) const;  // also in cells partly cut by a slanted wall
+  bool MayStand(const Vector3& point) const;  // true also in cells partly cut by a slanted wall
   std::optional<Cell> NearestCell(const Vector3& point) const;
 
   static constexpr float kCell = 0.3f, kMargin = 0.25f;  // `kMargin` keeps a body's width from walls

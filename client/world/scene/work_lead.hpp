@@ -57,7 +57,7 @@ class WaitTime : public Brick {
 class WorkLeadPack : public LuaBehaviour, public Ears {
  public:
   static WorkLeadPack* AddWorkLead(Args ob);
-  WorkLeadPack* AutoDestroy();  // destroys it after 10 seconds at the latest
+  WorkLeadPack* AutoDestroy();  // destroys the flow after 10 seconds at the latest
   void addRecord(std::string key, Value value);
 
   void Wake() override;

@@ -43,7 +43,7 @@ class SoundController : public LuaBehaviour, public Ears {
   Held<AudioClip> MusicClip() { return CurrentMusicAudio()->clip; }
   Maybe<AudioSource> CurrentAudio();
   Maybe<AudioSource> CurrentMusicAudio() { return mMAAudio->IsPlaying() ? mMAAudio.get() : mMOAudio.get(); }
-  Routine PlayDanceMusicSongShort(int id);  // loops its preview; started and stopped by name
+  Routine PlayDanceMusicSongShort(int id);  // loops the song's preview; started and stopped by name
   Routine PlaySingMusicSongShort(int id);
   bool IsPlayeringShortClip() const { return m_IsPlayingShortClip; }
   void SetIsPlayeringShortClip(bool value) { m_IsPlayingShortClip = value; }
