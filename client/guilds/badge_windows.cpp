@@ -135,7 +135,7 @@ class GuildIconWindow : public UIWindow {
   void ReportIconChange() {
     ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetIcon, {Guild().icon});
     GameNetHandler::Instance().GetSelfUserInfoReq();
-    GuildManager::Instance().MyInfoReq();  // updates its points, and the badge in GuildWindow
+    GuildManager::Instance().MyInfoReq();  // updates the guild's points, and the badge in GuildWindow
   }
   std::vector<std::unique_ptr<GuildIconInfo>> iconInfoList;
 };

@@ -52,7 +52,7 @@ std::string WithoutBlanks(std::string name) {
 void CreateGuildWindow::OnInit() {
   SCRIPTED(CreateGuildWindow, OnInit);
   Listen<CS_PacketGuildCreateRes>({this, &CreateGuildWindow::onGuildCreateRes});
-  Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // in case the answer was lost
+  Listen<CS_PacketGuildMyInfoRes>([this](const Bytes&) {  // closes even if the answer was lost
     if (GuildManager::Instance().SelfGuildId) onBtnCancelClicked();
   });
   Listen(MH_Guild, MA_SetIcon, {this, &CreateGuildWindow::selectIcon});

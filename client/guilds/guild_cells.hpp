@@ -9,7 +9,7 @@ class GuildEmblem : public Object {
   static void Show(Image* image, int badge);  // hides `image` for an unknown badge
 };
 
-// A guild in a list, with the buttons to apply and to withdraw.
+// The row of a guild in a list, with the buttons to apply and to withdraw.
 class GuildInfo : public ChildWindow {
  public:
   explicit GuildInfo(Node* root);
@@ -22,7 +22,7 @@ class GuildInfo : public ChildWindow {
   Held<Qm::GuildLiteInfo> Data;
 };
 
-// A member in the own guild's list.
+// The row of a member in the own guild's list.
 class GuildMemberInfo : public ChildWindow {
  public:
   explicit GuildMemberInfo(Node* root) : ChildWindow(root) {}

@@ -104,7 +104,7 @@ class GuildSetWindow : public UIWindow {
   GuildPeople::Invitations invitations;
 };
 
-// A member, with the player's actions.
+// The row of a member, with the player's actions.
 class GuildSetMemberInfo : public ChildWindow {
  public:
   explicit GuildSetMemberInfo(Node* root);
@@ -115,7 +115,7 @@ class GuildSetMemberInfo : public ChildWindow {
   Held<Qm::GuildMemberInfo> Data;
 };
 
-// An invitable player.
+// The row of an invitable player.
 class GuildInviteInfoNew : public ChildWindow {
  public:
   using OnInvite = Callback<void(GuildSetWindow::Candidate)>;

@@ -60,7 +60,7 @@ void GuildWindow::BindOwnGuild() {
       {kTitle + "gxtablebtn", &GuildWindow::onGxTableBtnClick},
       {kTitle + "statetablebtn", &GuildWindow::onStateTableBtnClick}};
   for (auto& [path, handler] : buttons) OnTap(FullPath(path), Callback<void()>(this, handler));
-  OnTap(FullPath(kPage + "Right/Info/guild_info/Row"), [] {  // the row shows only the beginning
+  OnTap(FullPath(kPage + "Right/Info/guild_info/Row"), [] {  // the row shows only the notice's beginning
     const auto& manager = GuildManager::Instance();
     if (manager.HasGuildDetails() && !manager.MyGuild().notice.empty())
       Box::Tell("guild_notice", EscapeMarkup(manager.MyGuild().notice));

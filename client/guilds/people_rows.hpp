@@ -12,7 +12,7 @@
 
 namespace GuildPeople {
 
-// Returns those who are online, without a guild, and have the required level.
+// Returns friends who are online, without a guild, and have the required level.
 std::vector<std::shared_ptr<Qm::FriendInfo>> InvitableFriends();
 std::vector<std::shared_ptr<Qm::UserListInfo>> InvitablePlayers(const Bytes& userList);
 
@@ -35,7 +35,7 @@ class Invitations : public Ears {
 
 }  // namespace GuildPeople
 
-// An applicant.
+// The row of an applicant.
 class InvitationUserInfo : public ChildWindow {
  public:
   explicit InvitationUserInfo(Node* root);

@@ -69,7 +69,7 @@ class GuildApplicationWindow : public UIWindow {
 };
 CLASS(GuildApplicationWindow, UIWindow);
 
-// An invitable player.
+// The row of an invitable player.
 class GuildInviteInfo : public ChildWindow {
  public:
   using OnSelectPlayer = Callback<void(int, bool)>;

@@ -73,7 +73,7 @@ void CommentPhotoWindow::OnClickSendComment() {
   const std::string words = ChatManager::Instance().ValidateText(privateInput->Value());
   if (Trim(words).empty()) return TopUI::Instance().ShowTip(kNothingWritten);
   if (!Comments::Instance().Send(words, [&](auto& request) { request.mediaid = mediaId; })) return;
-  SecondTaps::Ignore();  // a second tap meant the sent text
+  SecondTaps::Ignore();  // a double tap would find an empty input
   privateInput->SetValue("");
 }
 

@@ -90,7 +90,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   const Record& At(int slot) const { return pages.data().at(static_cast<std::size_t>(slot)); }
   void Request(int page);
   void AskAgain();                                          // requests the missing page
-  bool AddPage(const Qm::CS_PacketMediaRecordRes& answer);  // false: it is for another list
+  bool AddPage(const Qm::CS_PacketMediaRecordRes& answer);  // false if `answer` is for another list
   void Show(Args cells, bool keepPosition);
   int HeightOf(int slot, const std::function<std::string(Record)>& words);
 

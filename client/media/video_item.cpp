@@ -110,7 +110,7 @@ bool VideoItem::UpMineFile() {
   return false;
 }
 
-// By then the row may show another recording.
+// After the upload, the row may show another recording.
 void VideoItem::MineFileUpFinish(Value job, bool ok, std::string serverres, MediaPost::Keys extra) {
   SCRIPTED(VideoItem, MineFileUpFinish, job, ok, serverres, extra);
   if (!job.Is<std::shared_ptr<UpMediaFileInfo>>()) return;
@@ -140,7 +140,7 @@ void VideoItem::OnDelClick() {
            {"delete"});
 }
 
-// By now the row may show another recording.
+// Deletes `info`, since the row may show another recording by now.
 void VideoItem::Delete(std::shared_ptr<MyMedia_Info> info) {
   if (!info->media_info) {
     Files::Delete(info->localRecord->filepath);

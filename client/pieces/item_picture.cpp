@@ -44,7 +44,7 @@ std::optional<Picture> DyePicture(const Item& item, int tone) {
   for (int y = 0; y < picture.height; ++y)
     for (int x = 0; x < picture.width; ++x) {
       const auto *left = dyes.At(x, y), *right = dyes.At(x + picture.width, y);
-      if (!(left[0] | left[1] | left[2] | right[0] | right[1] | right[2])) continue;  // most pixels have none
+      if (!(left[0] | left[1] | left[2] | right[0] | right[1] | right[2])) continue;  // pixels without a dye
       auto* pixel = picture.At(x, y);
       Vector3 dyed(pixel[0], pixel[1], pixel[2]);
       for (int i : {0, 1, 2}) dyed += changes[0][i] * float(left[i]);

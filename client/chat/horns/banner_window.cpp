@@ -138,7 +138,7 @@ void BannerWindow::OnSendMsg() {
   const auto item = ItemDataManager::Instance().GetItem(iUseId);
   const auto offer = ShopDataManager::Instance().GetItemByItemId(iUseId);
   const auto name = item ? item->Name : "";
-  // The server refuses withdrawn items.
+  // Asks no price for an item that is off sale: the server refuses it.
   const bool isOwn = BagDataManager::Instance().GetItemNum(iUseId) > 0 || !offer->Sale;
   shownPrice = isOwn ? 0 : offer->Cost;
   if (isOwn) {

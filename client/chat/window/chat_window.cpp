@@ -224,7 +224,7 @@ void ChatWindow::UpdateEmptyHint() {
   if (channelselidx == kPrivate && !privateChatSelectUserId)
     why = partners.node->IsActive() ? "chat_window_no_partner" : "chat_window_partners_hidden";
   if (channelselidx == kRoom && !ChatSender::IsMemberOf(ChatChannel::Room)) why = "chat_window_no_room";
-  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // NoFamily says so
+  const bool lacksGuild = channelselidx == kGuild && !ChatSender::IsMemberOf(Guild);  // NoFamily shows this
   const bool empty = messages.empty() && !lacksGuild;
   GetChild("Container/Bottom/ChatArea/Empty")->SetActive(empty);
   if (empty)

@@ -146,7 +146,7 @@ bool GuildBattleBatDetailWindow::CreateRoom(const GuildBattleSongInfo& song) {
     LogError("no stage is open to everybody");
     return false;
   }
-  const int last = std::max(static_cast<int>(stages.size()) - 1, 1);  // the last one is for singing
+  const int last = std::max(static_cast<int>(stages.size()) - 1, 1);  // the last stage is for singing
   return Client::Send<CS_PacketRoomCreateReq>([&](auto& request) {
     request.roomname = Helper::GetLanguage(Texts::kComeAndDance);
     request.roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;

@@ -92,7 +92,7 @@ void GuildBattleStartWindow::GetRoomSlotlistRes(const Bytes& ms) {
   if (!std::exchange(waitsForRoom, false)) return;
   auto& battle = GuildBattleMgr::Instance();
   battle.LoadTmpData();
-  battle._batsongid = 0;  // else it would be uploaded as the player's run
+  battle._batsongid = 0;  // else the round would be uploaded as the player's run
   Room::StartGameReq(0);
 }
 

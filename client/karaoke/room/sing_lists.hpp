@@ -14,7 +14,7 @@ class SingLists : public ChildWindow {
   void UpdatePlayerList();
   void UpdateSongList();
 
-  bool _repos = false;  // scrolls next list to the top
+  bool _repos = false;  // scrolls the next list to the top
 
  private:
   void Fill();

@@ -119,7 +119,7 @@ void DanceWaitingWindow::ShowNextRound() {
 
 void DanceWaitingWindow::ShowButtons() {
   const bool isMaster = IsMaster(), isReady = Here().PlayerReady(Self());
-  if (Here().RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_CHALLENGE) {  // closed to others
+  if (Here().RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_CHALLENGE) {  // others cannot join a challenge
     GetChild("Container/BottomRight/Watch")->SetActive(false);
     GetChild("Container/BottomRight/Grid/Invite")->SetActive(false);
   }

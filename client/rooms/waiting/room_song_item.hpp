@@ -8,7 +8,7 @@ class Sprite;
 class RoomSongItem : public ChildWindow {
  public:
   explicit RoomSongItem(Node* root);
-  void SetData(int index, int player, int song);                    // the first has index 1
+  void SetData(int index, int player, int song);                    // `index` counts from 1
   void SetData(int index, int player, std::string nick, int song);  // for a player who may not be in the room
   void OnClickDelete(Node* object);
 
