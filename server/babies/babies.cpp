@@ -34,7 +34,7 @@ std::vector<std::shared_ptr<BabyInfo>> BabiesToCallBack(GameServer& server, int 
   return waiting;
 }
 
-// Also true while the baby's carrier reconnects.
+// True while a player carries the baby, also while that player reconnects.
 bool IsOutWithSomebody(GameServer& server, const BabyInfo& baby) {
   return baby.usersn && (server.FindPlayer(baby.usersn) || Players::HasJustLeft(server, baby.usersn));
 }
@@ -210,7 +210,7 @@ std::vector<std::shared_ptr<BabyInfo>> Babies::Of(GameServer& server, int couple
   return babies;
 }
 
-// Stores tasks with their baby, and charms with the youngest baby, which needs them.
+// Separates the babies from a couple that parts. Tasks stay with their baby, charms with the youngest.
 void Babies::DetachFromCouple(GameServer& server, int couple) {
   auto& partners = Couples::Get(server, couple).partners;
   auto& nursery = server.store.Get<Kept::Nursery>(couple);

@@ -11,16 +11,16 @@ constexpr int kFull = 100;  // maximum of `feed`, `happy` and `activity`
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
 void DetachFromCouple(GameServer& server, int couple);  // called when a couple parts
 
-// For this folder only. Both refuse unmarried players; OwnBaby also refuses other couples' babies.
+// For this folder only. Nursery and OwnBaby refuse unmarried players; OwnBaby also other couples' babies.
 Kept::Nursery& Nursery(Session& player);
 Qm::BabyInfo& OwnBaby(Session& player, int baby);
 bool IsOnTask(const Kept::Nursery& nursery, int baby);    // false once the task's time is up
 void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // refuses babies that are out or on a task
 void Publish(GameServer& server, int usersn);             // updates the player's public record
-void TellOfChange(GameServer& server, int couple);        // both partners then refetch the babies
+void TellOfChange(GameServer& server, int couple);        // makes both partners' clients fetch the babies
 void GainExperience(GameServer& server, Qm::BabyInfo& baby, int points);
-// A couple's clothes are in its nursery. On parting they return to their buyers, who bring them to their next
-// couple, but worn ones stay with the baby.
+// Babies' clothes are in the couple's nursery. When the couple parts, they return to their buyers, who bring
+// them to their next couple; worn ones stay with the baby.
 void ReturnClothesToOwners(GameServer& server, int couple);
 void MoveClothesToNursery(GameServer& server, int couple);
 void RestoreWornClothes(Session& player, Qm::BabyInfo& baby);

@@ -40,7 +40,7 @@ void Buy(Session& player, const CS_PacketBabyAvatarBuyReq& request, CS_PacketBab
   Babies::TellPartner<CS_PacketBabyUpdateRes>(player);
 }
 
-// The request has a 0 for each empty place.
+// Puts clothes on a baby. The request has a 0 for each empty place.
 void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBabyAvatarRes& answer) {
   answer.babyid = request.babyid;
   auto& baby = Babies::OwnBaby(player, request.babyid);

@@ -137,7 +137,7 @@ void StartTask(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_Pack
   auto& task = FindTask(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
   Babies::RequireAtHome(player, baby);
-  RewardOf(server, task);  // MayCharge must see the reward
+  RewardOf(server, task);  // read now, so that MayCharge checks the reward
   task.babyid = baby.id;
   task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
   const std::pair<int&, int> costs[] = {{baby.feed, ValueOf(server, task.taskid, "FEED")},
@@ -157,7 +157,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   auto& task = FindTask(player, request.taskid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.babyid, ERROR_BABY_TASK_COMPLETE_NOTASK);
   Require(task.sec > Now(), ERROR_BABY_TASK_COMPLETE_NONEED);
-  RewardOf(player.server, task);  // MayCharge must see the reward
+  RewardOf(player.server, task);  // read now, so that MayCharge checks the reward
   Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_SPEEDUP"),
               ERROR_BABY_TASK_COMPLETE_NOMONEY);
   task.sec = Now();

@@ -81,7 +81,7 @@ void ListBadges(Session& player, const CS_PacketBadgeInfoReq& request, CS_Packet
   for (int badge : answer.badgeid) answer.inuse.push_back(std::ranges::count(worn, badge) > 0);
 }
 
-// Takes off the oldest badge if too many are worn.
+// Puts a badge on, or takes it off. If too many are worn, takes off the oldest.
 void Wear(Session& player, const CS_PacketBadgeEquipReq& request, CS_PacketBadgeEquipRes& answer) {
   answer.badgeid = request.badgeid;
   Require(Owns(player.server, player.usersn, request.badgeid), ERROR_OPERATE_FAILED);
@@ -102,7 +102,7 @@ void GrantInhabitantBadges(Session& me, const PendingRequests&) {
   auto& server = me.server;
   std::map<Deed, int> best;
   auto& owned = me.My<Kept::Badges>().owned;
-  owned.clear();  // old versions gave some without a task
+  owned.clear();  // old versions gave badges without a task
   for (auto& badge : server.Rows<BadgeInfo>("badge"))
     if (CanClaim(server, me.usersn, badge.badgeid)) {
       owned.push_back(badge.badgeid);

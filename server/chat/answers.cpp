@@ -16,8 +16,8 @@ struct Acquaintances {  // per inhabitant
   std::map<int, Acquaintance> by;
 };
 
-// Lower case, with single blanks and no letter twice in a row: "Byeee!!" is " bye ". Phones type curly
-// apostrophes.
+// Returns a line in lower case, with single blanks and no letter twice in a row: "Byeee!!" is " bye ". Phones
+// type curly apostrophes.
 std::string NormalizeText(const std::string& line) {
   std::string plain = " ";
   for (char letter : LowerUnicode(Replace(Replace(line, "'", ""), "\xe2\x80\x99", ""))) {
@@ -36,7 +36,7 @@ bool ContainsPhrase(GameServer& server, const std::string& line, const char* wor
 
 // Returns the topic of the answer. A hello is a greeting only in a short line.
 const char* TopicOf(GameServer& server, Acquaintance& her, const std::string& line) {
-  constexpr std::ptrdiff_t kGreeting = 3;  // words
+  constexpr std::ptrdiff_t kGreeting = 3;  // most words in a greeting
   const std::string plain = NormalizeText(line);
   const bool isShort = std::ssize(Words(plain)) <= kGreeting;
   auto has = [&](const char* words) { return ContainsPhrase(server, plain, words); };

@@ -14,7 +14,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kMostToWaitFor = 5;  // skips system banners beyond this
+constexpr int kMostToWaitFor = 5;  // beyond this, system banners are skipped
 
 void TellAll(GameServer& server, const Message& message) {
   for (Session* each : server.Players()) each->Send(message);
@@ -31,7 +31,7 @@ void AnnouncePresent(Session& giver, const PresentHandedOver& present) {
                             Players::Base(server, present.target).nick, thing.name);
 }
 
-// Banners; the first is showing. Saved, since players pay for some.
+// The queue of banners. The first is showing. Saved, since players pay for some.
 auto& BannerQueue(GameServer& server) { return server.store.Get<Kept::Banners>().line; }
 
 // Returns how long clients show a banner (content/scripts/session/banner.lua).

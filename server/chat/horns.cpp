@@ -40,7 +40,7 @@ void SendBigHornMessage(Session& player, const CS_PacketChatDalabaReq& request,
   Bag::Take(player, kBigHorn, 1, ERROR_CHAT_DALABA_NOMONEY);
   const auto line = Talk::MakeLine<CS_PacketChatDalabaRes>(player, request);
   const auto banner = Talk::MakeLine<CS_PacketChatDalabaHenguRes>(player, request);
-  banner->res = ERROR_NONE;  // makes clients show it
+  banner->res = ERROR_NONE;  // makes clients show the banner
   for (Session* other : player.server.Players()) {
     if (!Talk::CanReach(player.usersn, *other)) continue;
     other->Send(*line);

@@ -4,6 +4,6 @@
 
 namespace Server::Horns {
 
-void SendMissed(Session& player);  // big horns blown while offline
+void SendMissed(Session& player);  // sends the big horns that the player missed
 
 }  // namespace Server::Horns

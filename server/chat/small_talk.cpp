@@ -126,7 +126,7 @@ void AnswerLine(GameServer& server, const Line& line, std::vector<Session*> ther
   if (!me && !isAlone && !(inCompany && inCompany->MayTalk(kQuietInRoom))) return;
   if (!me) me = AnyInhabitant(there, [&](Session& each) { return each.usersn == partner; });
   if (!me) me = AnyInhabitant(there, [](Session&) { return true; });
-  if (!me || !speaker->IsWithinRateLimit("an answer", 1, kTyping)) return;  // called once per listener
+  if (!me || !speaker->IsWithinRateLimit("an answer", 1, kTyping)) return;  // each listener asks: answer once
   partner = me->usersn;
   auto request = Message::New<Request>();
   request->content = AnswerTo(*speaker, *me, line.content, line.type);
@@ -146,7 +146,7 @@ void AnswerOnSquare(Session& me, const CS_PacketChatLobbyRes& line) {
   AnswerLine<CS_PacketChatLobbyReq>(me.server, line, there);
 }
 
-// Only inhabitants who are not in a round answer.
+// Answers in the chat of a guild or a house. Inhabitants who are in a round do not answer.
 template <class Listens, class Request, class Line>
 void AnswerInGroup(Session& me, const Line& line) {
   std::vector<int> players;

@@ -27,14 +27,14 @@ struct AnsweredPlayer {
 
 namespace Talk {
 
-constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // banners, too
+constexpr const char *kLineLength = "CHAT_MAX_NUM", *kHornLength = "HORN_MAX_NUM";  // banners use the latter
 
 void Ban(GameServer& server, int usersn, int seconds);  // 0 lifts the ban
 int SecondsBanned(Session& player);
 // Refuses players who are banned or too fast, and text that is not plain or longer than the setting
 // `longest`. Floods lead to a temporary ban.
 void Check(Session& player, const std::string& content, int type, const char* longest = kLineLength);
-// Rate-limits public lines by address; still, each player may send one line per 30 seconds.
+// Rate-limits public lines by address. Beyond the limit, a player may still send one line per 30 seconds.
 void LimitByAddress(Session& player);
 bool CanReach(int speaker, Session& listener);  // false if the listener has blocked the speaker
 

@@ -58,14 +58,14 @@ void Whisper(Session& player, const CS_PacketChatPrivateReq& request, CS_PacketC
   partner->Send(*line);
 }
 
-// Called by clients on entering.
+// Sends unread messages, which clients request on entering a game server.
 void FetchUnread(Session& player, const CS_PacketLeaveWordReq&, CS_PacketLeaveWordRes& answer) {
   auto& words = player.My<Kept::LeftWords>();
   auto& lines = words.lines;
   std::erase_if(
       lines, [&](auto& line) { return Relations::HasBlocked(player.server, player.usersn, line->sourcesn); });
   for (auto& line : lines) {
-    if (!line->number) line->number = ++words.last;  // stored by older versions
+    if (!line->number) line->number = ++words.last;  // older versions stored no number
     answer.leaveword.push_back(Renewed(player.server, line->sourcesn, *line));
   }
   Horns::SendMissed(player);

@@ -17,7 +17,7 @@ class Accounts {
   // Returns a device's guest account, created on first use. `password` is set to a new one each time.
   int Guest(const std::string& device, std::string& password);
 
-  // True for addresses of the account's last sign-ins.
+  // True for addresses of the account's latest sign-ins.
   bool IsKnownAddress(int usersn, const std::string& address);
   void RememberAddress(int usersn, const std::string& address);
   std::string LastAddressOf(int usersn);  // the player's number if there is none

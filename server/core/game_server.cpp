@@ -57,7 +57,7 @@ GameServer::~GameServer() {
     timers.clear();
   });
   aside = nullptr;
-  Do([&] {  // background work has ended, and adds no more
+  Do([&] {  // background work has ended, and adds no more timers
     timers.clear();
     voices = nullptr;  // no more voice traffic
     notes = {};        // may hold connections: destroy before the loop
@@ -89,7 +89,7 @@ void GameServer::Accept(std::shared_ptr<TcpConnection> line) {
   line->Listen({.received = [session](std::string_view bytes) { return session->Received(bytes); },
                 .closed =
                     [this, session](const std::string&) {
-                      if (!session->isQueued) Drop(*session);  // if queued: after its last requests
+                      if (!session->isQueued) Drop(*session);  // a queued session: after its last requests
                     }});
   DropIfSilent(session);
 }

@@ -43,7 +43,7 @@ void Release(Store& store, std::string_view name, int owner) {
     if (store.FindByName<Record>(kept) == owner) store.SetName<Record>(kept, 0);
 }
 
-// Frees the old name.
+// Changes an owner's name, and frees the old one.
 template <class Record>
 void Change(Store& store, std::string& name, std::string_view to, int owner) {
   Release<Record>(store, name, owner);

@@ -79,7 +79,7 @@ std::string Store::FindDamage() {
   if (auto found = RunSql("PRAGMA integrity_check(1)"); found.at(0) != "ok") return found[0];
   try {
     for (auto& kind : RunSql("SELECT DISTINCT kind FROM records"))
-      if (auto record = Message::Create(kind))  // empty for types of newer servers
+      if (auto record = Message::Create(kind))  // null for types that only newer servers know
         for (int number : Numbers(record->Members(), kAllNumbers)) Read(record->Members(), number);
   } catch (const DamagedRecord& error) {
     return error.what();
@@ -125,9 +125,9 @@ Message& Store::Open(const MemberTable& kind, int number) {
 Store::OpenRecord Store::Read(const MemberTable& kind, int number) {
   try {
     auto rows = RunSql("SELECT bytes FROM records WHERE kind = ?1 AND number = ?2", kind.name, number);
-    if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // never stored
+    if (!rows.empty() && rows[0].empty()) throw std::runtime_error("it is empty");  // records never are
     OpenRecord one{kind.Make(), rows.empty() ? "" : rows[0]};
-    const StrictReading all({});  // keeps newer servers' fields
+    const StrictReading all({});  // keeps fields that newer servers stored
     one.record->Decode(one.kept);
     return one;
   } catch (const std::exception& error) {

@@ -67,7 +67,7 @@ class Store {
   std::string FindDamage();
   void WriteChanged();
   bool IsInTransaction() const;
-  // One statement: ?1 is the kind, ?2 the number, ?3 the bytes. Returns column 1 of each row.
+  // Runs one statement: ?1 is the kind, ?2 the number, ?3 the bytes. Returns column 1 of each row.
   std::vector<std::string> RunSql(const char* sql, const char* kind = "", int number = 0,
                                   const std::string& bytes = {});
 

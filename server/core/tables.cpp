@@ -95,7 +95,7 @@ CS_PacketBinFileRes PackTable(int number, const std::string& name, const std::st
   return table;
 }
 
-// "dancesong" is CONFIG_DANCESONG, and "ladderreward" LADDER_REWARD_LIST.
+// Returns a table's number by its file name: CONFIG_DANCESONG for "dancesong", for example.
 std::optional<int> TableNumberOf(const std::string& name) {
   if (auto number = reflect::ValueOf<UPDATE_CONFIG>("CONFIG_" + name)) return static_cast<int>(*number);
   for (auto& member : EnumNamesOf(UPDATE_CONFIG{}).members)
@@ -178,7 +178,7 @@ bool GameServer::MayCharge(Session& player) {
   return (shown == list.number ||
           (release != list.releases.end() && catalogue.readings.latest <= release->second)) &&
          std::ranges::none_of(tableTimes, [](auto& file) {
-           std::error_code none;  // a release is being written: the values read may be new already
+           std::error_code none;  // a changed file is part of a new release: values read may be new already
            const auto time = std::filesystem::last_write_time(file.first, none);
            return !none && time != file.second;
          });

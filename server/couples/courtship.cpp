@@ -1,5 +1,5 @@
-// Love letters, proposals and partings. Each is stored with its couple or its reader until answered; late
-// answers to settled ones are refused.
+// Love letters, proposals and partings. Each is stored with its couple or its reader until it is answered; a
+// second answer is refused.
 #include <ranges>
 
 #include "client/protocol/messages/couples.hpp"
@@ -243,7 +243,7 @@ void ExpireOldProposal(GameServer& server, int number) {
   Couples::SendLetter(server, proposer, Couples::PartnerOf(server, proposer), "server_couple_no_word");
 }
 
-// Delayed at server start: a partner who is online by then may answer first.
+// Expires old questions from a minute after the start: partners who return by then may answer first.
 void ExpireOldQuestions(GameServer& server) {
   server.After(kMinute, [&server] {
     Every(server, kMinute, [](GameServer& server) {

@@ -34,7 +34,7 @@ void Invite(Room& room, Session& me) {
   });
 }
 
-// Fetches even a busy partner.
+// Invites the partner, or fetches a partner who is busy.
 void FetchPartner(Room& room, Session& partner) {
   if (Inhabitants::IsFree(partner)) return Invite(room, partner);
   room.invited.insert(partner.usersn);  // keeps the partner here

@@ -106,7 +106,7 @@ void CreateClub(GameServer& server, const Club& club) {
   const std::string name(words[0]);
   if (Names::FindOwner<Kept::Guild>(server.store, name)) return;
   for (auto* nick : club.people)
-    if (Guilds::Of(server, numberOf(nick))) return;  // one has joined a player's guild
+    if (Guilds::Of(server, numberOf(nick))) return;  // this inhabitant has joined a player's guild
   const int number = Guilds::Found(server, numberOf(club.people[0]), name, std::string(words[1]));
   for (auto* nick : club.people)
     if (nick != club.people[0]) Guilds::AddMember(server, number, numberOf(nick));

@@ -235,7 +235,7 @@ void Guilds::Remove(GameServer& server, int usersn) {
   if (guild.members.empty()) return Dissolve(server, number);
   RefreshGuildPages(server, guild, usersn);
   AcceptWaiting(server, number);
-  if (!guild.applicants.empty()) TellOfficers(server, guild);  // the free place is for them
+  if (!guild.applicants.empty()) TellOfficers(server, guild);  // officers may accept one in the free place
 }
 
 void Guilds::Quit(Session& player) {

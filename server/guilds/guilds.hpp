@@ -36,7 +36,7 @@ void Refuse(GameServer& server, int number, int usersn, const char* why = "serve
 // If the guild needs no approval, accepts waiting applicants while there is room.
 void AcceptWaiting(GameServer& server, int number);
 void Remove(GameServer& server, int usersn);  // dissolves the guild with its last member
-void Quit(Session& player);                   // at the player's own wish
+void Quit(Session& player);                   // leaves the guild at the player's own wish
 void Expel(GameServer& server, int usersn);
 // Adds guild experience and points, and player contribution.
 void AddContribution(GameServer& server, int usersn, int forGuild, int contribution);

@@ -10,7 +10,7 @@
 
 namespace {
 constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // enough for twenty players updating
-constexpr int kLinesOfAnAddress = 512;                    // each is a file handle
+constexpr int kLinesOfAnAddress = 512;                    // each connection needs a file handle
 }  // namespace
 
 ClientThreads::ClientThreads(Serve serve) : serve(std::move(serve)) {

@@ -26,7 +26,7 @@ class ClientThreads {
   void Add(const std::string& address, int socket);
   bool AreOthersWaiting(const Address& address) const;  // true if clients wait for a thread
   bool HaveEnded() const { return hasEnded; }
-  void End();  // drops waiting clients; the others stop as soon as they notice
+  void End();  // closes waiting connections; others end as soon as their threads notice
 
   std::atomic<std::int64_t> arriving = 0;  // bytes of unanswered requests, from all addresses
 

@@ -15,7 +15,7 @@ using namespace Server;
 
 namespace {
 
-struct Refused {  // throw before any change
+struct Refused {  // refuses a form; thrown only before any change
   const char* status;
 };
 constexpr Refused kBadForm{"000001"}, kWrongProduct{"000002"}, kWrongCode{"000003"}, kStranger{"000004"},
@@ -228,7 +228,7 @@ struct Operation {
   const char* name;
   void (*run)(const Form&, Json&);
   std::vector<const char*> signedFields;
-  bool isJob = true;  // on the game thread
+  bool isJob = true;  // runs as a job on the game thread
 };
 const Operation kOperations[] = {{"get_unread_status", CountUnread, {"uid"}},
                                  {"get_unread_data", ListUnread, {"uid"}},

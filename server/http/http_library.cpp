@@ -146,7 +146,7 @@ class ClientStream : public httplib::Stream {
   std::size_t taken = 0, filled = 0;
   std::int64_t underway = 0;  // bytes sent but not received yet
   // Of the current request.
-  double began = 0, waited = 0;  // `waited`: for the client, less time earned by bytes
+  double began = 0, waited = 0;  // `waited`: seconds for the client, less those earned by bytes
   std::int64_t arrived = 0;
 };
 

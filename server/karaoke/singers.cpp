@@ -81,7 +81,7 @@ void SkipSilentSinger(Room& room) {
       (isPerson(host) ? Idlers::SecondsSilent(room, next, since) < kFriendsPatience : since < patience))
     return;
   evening.passedOver.insert(next);
-  SkipSinger(room, next, isPerson(host) ? next : host->usersn);  // never names a real master
+  SkipSinger(room, next, isPerson(host) ? next : host->usersn);  // never in a real master's name
   const auto speaker =
       std::ranges::find_if(room.sessions, [](auto* one) { return one && one->isInhabitant; });
   if (speaker == room.sessions.end()) return;

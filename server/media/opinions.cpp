@@ -49,7 +49,7 @@ void UpdateSums(GameServer& server, std::uint64_t id) {
 void SumOldRecords(GameServer& server) {
   const auto summed = server.store.Numbers<Kept::Reception>();
   for (int id : server.store.Numbers<Kept::Opinions>())
-    if (!std::ranges::binary_search(summed, id))  // one job each: damaged ones stop no other
+    if (!std::ranges::binary_search(summed, id))  // a job for each: a damaged record stops no others
       server.After(0, [&server, id] { UpdateSums(server, static_cast<std::uint64_t>(id)); });
 }
 
@@ -164,7 +164,7 @@ bool IsInList(const MediaComment& record, MEDIA_RECORD_TYPE list) {
                                  (record.type == MEDIA_RECORD_FLOWER || record.type == MEDIA_RECORD_EGG));
 }
 
-// Hides comments by players whom the reader has blocked, except on the reader's own uploads.
+// False for comments by players whom the reader has blocked, except on the reader's own uploads.
 bool IsVisibleTo(Session& reader, const MediaComment& record, std::uint64_t upload) {
   return record.type != MEDIA_RECORD_TYPE::MEDIA_RECORD_COMMENT || Talk::CanReach(record.usersn, reader) ||
          reader.server.store.Get<Kept::Upload>(static_cast<int>(upload)).owner == reader.usersn;
@@ -200,7 +200,7 @@ void List(Session& player, const CS_PacketMediaRecordReq& request, CS_PacketMedi
   }
 }
 
-// Owners may delete all comments on their uploads, others only their own.
+// Players may delete their own comments, and owners of uploads all comments on them.
 void DeleteComment(Session& player, const CS_PacketMediaRecordDelReq& request,
                    CS_PacketMediaRecordDelRes& answer) {
   answer.id = request.id;

@@ -20,7 +20,7 @@ constexpr std::size_t kOwnOnAPage = 60;  // more than a player may share
 constexpr int kSearchesAMinute = 30;
 
 struct ListFilter {
-  MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // means all kinds
+  MEDIA_TYPE type = MEDIA_TYPE::MEDIA_VIDEO;  // MEDIA_VIDEO means all kinds
   MEDIA_INFO_MODE mode = MEDIA_INFO_MODE::MEDIA_ALL;
   int owner = 0;  // player whose recordings to list, if MEDIA_ME
 };

@@ -20,7 +20,7 @@ class TemporaryFile {
   TemporaryFile(const std::string& folder, std::string_view bytes);
   ~TemporaryFile();  // deletes it, unless kept
   TemporaryFile(const TemporaryFile&) = delete;
-  static void DeleteAll(const std::string& folder);  // left by a killed server
+  static void DeleteAll(const std::string& folder);  // deletes files left by a killed server
   void MoveTo(const std::string& place);
   void Drop();
   void Keep() { path.clear(); }

@@ -27,7 +27,7 @@ bool IsSecondCard(const std::string& product) { return product.starts_with("mont
 // Sends all diamonds due, also for missed days.
 void SendCardDiamonds(Session& player) {
   for (auto& card : player.My<Kept::Payments>().cards) {
-    const int ahead = std::max(card->paidUpTo - DayOf(Now()), 0);  // the clock once ran ahead
+    const int ahead = std::max(card->paidUpTo - DayOf(Now()), 0);  // days, if the clock once ran ahead
     card->paidUpTo -= ahead;
     card->lastDay -= ahead;
     const int days = std::min(DayOf(Now()), card->lastDay) - card->paidUpTo;

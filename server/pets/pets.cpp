@@ -102,7 +102,7 @@ void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvo
   auto& costs = player.server.Rows<PetStarUp>("petstarup");
   auto cost = std::ranges::find(costs, pet.maxevol, &PetStarUp::evol);
   Require(cost != costs.end(), ERROR_OPERATE_FAILED);
-  Require(player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);  // the cost may be items only
+  Require(player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);  // needed here if the cost is only items
   Require(pet.level >= HighestLevel(player.server, pet), ERROR_PET_EVOL_NOLEVEL);
   Require(pet.feed > 0, ERROR_PET_HUNGRY);
   for (auto [code, count] :

@@ -23,7 +23,7 @@ inline void AddPoints(int& level, int& points, int more, const std::vector<int>&
             [&](int each) { return sizes.at(static_cast<std::size_t>(each - 1)); });
 }
 
-// Returns the points of all levels below `level`, and those within it.
+// Returns the points that fill all levels below `level`, plus `points`.
 inline int TotalPoints(const std::vector<int>& sizes, int level, int points) {
   const auto filled = std::clamp<std::ptrdiff_t>(level - 1, 0, std::ssize(sizes));
   return std::accumulate(sizes.begin(), sizes.begin() + filled, points);

@@ -101,7 +101,7 @@ void LetIn(Session& session, int usersn) {
       answer.reason = ban.reason;
       answer.remainsec = static_cast<int>(std::min<std::int64_t>(ban.until - Now(), INT32_MAX));
     });
-  for (Session* other : session.server.Sessions())  // only one session
+  for (Session* other : session.server.Sessions())  // a player has only one session
     if (other != &session && other->usersn == usersn) session.server.Kick(*other);
   session.usersn = usersn;
   session.server.accounts.RememberAddress(usersn, session.Address());

@@ -31,7 +31,7 @@ void Looks::Update(Session& player) {
 
 namespace {
 
-// Hair also expires while its owner is away, and others see the portrait.
+// Renews portraits hourly: hair may expire while its owner is away, and others see the portrait.
 const Handlers kPortraits{OnServerStart([](GameServer& server) {
   Every(server, kHour, [](GameServer& server) {
     ForEachRecord<Kept::Character>(server, [](GameServer& server, int usersn) {

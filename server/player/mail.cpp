@@ -59,7 +59,7 @@ bool Mail::Send(GameServer& server, int usersn, PacketNoteInfoLite head, const s
   letter->text = text;
   DropExcessLetters(server, usersn, box.letters);
   if (!std::ranges::count(box.letters, letter)) return false;
-  // The letter counts as sent even if the dot fails: callers that refund by mail would send it again.
+  // The letter counts as sent even if the dot fails, or callers that refund by mail would repeat it.
   SkipIfDamaged(server, [&] { Dots::Light(server, usersn, REDPOINT::REDPOINT_NOTE); });
   return true;
 }

@@ -46,7 +46,7 @@ void Rejoin(Room& room, Session& player) {
   room.sessions[room.SlotOf(player.usersn)] = &player;
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
-  Idlers::NoteTouch(room, player.usersn);  // assumed until the next ping reports it
+  Idlers::NoteTouch(room, player.usersn);  // a touch is assumed until the next ping
   player.After(0, Rounds::SendLatest);     // sent after this request's answer
 }
 

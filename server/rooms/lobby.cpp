@@ -64,7 +64,7 @@ void List(Session& player, const CS_PacketRoomlistReq& request) {
     player.Send<CS_PacketRoomUpdateRes>([&](auto& push) { push.roominfo = *rest; });
 }
 
-// Hides full destinations in other channels, since a player who follows a friend leaves the own room first.
+// Hides full destinations in other channels, since players leave their room before following a friend.
 void HideUnreachable(Session& player, UserStatusInfo& to) {
   using enum USER_STATUS;
   if (!to.channelno || to.channelno == player.channel) return;
@@ -147,7 +147,7 @@ void Lobby::TellLocation(GameServer& server, Place place, int usersn, int room) 
 }
 
 // Shows a player as offline to those they blocked, except in the asker's own room. A room that the asker
-// cannot enter counts as a running game, since a player who follows a friend leaves the own room first.
+// cannot enter counts as a running game, since players leave their room before following a friend.
 std::shared_ptr<UserStatusInfo> Lobby::StatusOf(Session& asker, int usersn) {
   using enum USER_STATUS;
   auto status = std::make_shared<UserStatusInfo>();

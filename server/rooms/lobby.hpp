@@ -25,7 +25,7 @@ struct AtHomeQuery {
 
 bool IsVisible(Room& room, int usersn);                // false for players blocked by the master
 bool MayEnterWithoutPassword(Room& room, int usersn);  // if invited lately, or a host
-bool MayEnter(Room& room, int usersn);                 // if invited to a private room, or not blocked
+bool MayEnter(Room& room, int usersn);                 // invited to a private room; others: not blocked
 void TellChanged(Room& room);
 void TellClosed(Room& room);
 // Runs `change`, then removes the room from lists that may no longer show it.

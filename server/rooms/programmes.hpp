@@ -13,7 +13,7 @@ struct Programme {
   int company = 2;  // inhabitants in it without players; only a full room dances
   int teams = kNoTeams;
   Qm::ROOMKIND kind = Qm::ROOMKIND::ROOMKIND_NORMAL;
-  bool (*isFor)(Session& inhabitant) = nullptr;  // these inhabitants host nothing else
+  bool (*isFor)(Session& inhabitant) = nullptr;  // for inhabitants who host nothing else
 };
 
 struct Programmes {

@@ -39,7 +39,7 @@ constexpr double kUpdatesEvery = 1, kReadsResults = 8, kFetchesPresent = 90, kAv
                  kWaitsForReturn = 10, kBetweenOwnRounds = 25;
 constexpr double kConsiders = 2, kOnTheWay = 5, kChoosesSides = 5;
 
-struct Errand {  // what a busy inhabitant does
+struct Errand {  // task of a busy inhabitant
   const Programme* hosts = nullptr;
   int room = 0;
   double since = 0;
@@ -148,7 +148,7 @@ void CallOneMore(Room& room) {
   auto fits = [&](Session& me) {
     return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
            (room.info.teammode != kCouples ||
-            2 * CountDancers(room, GenderOf(me)) <= std::ssize(room.DancerSlots()));  // the rarer gender
+            2 * CountDancers(room, GenderOf(me)) <= std::ssize(room.DancerSlots()));  // only the rarer gender
   };
   for (Session* me : Inhabitants::Reserve(room.server, 1, fits)) Visit(*me, room, 0);
 }
@@ -311,7 +311,7 @@ void UpdateRoom(Room& room, bool peopleAreNear) {
       CanSpareInhabitants(room))
     CallOneMore(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::MoveIdleDancers(room, kUpdatesEvery))
-    mood.notReady = Time::Real() - kConsiders;  // starts before idlers return
+    mood.notReady = Time::Real() - kConsiders;  // starts before the idlers return
   if (EvenOutCouples(room, company)) return;
   EvenOutTeams(room, company, mood);
   ActAsGuests(room, company);

@@ -108,7 +108,7 @@ std::vector<Room*> Rooms::All(GameServer& server) {
 
 Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& settings, bool big) {
   Require(std::ssize(RoomsByNumber(server)) < kLastNumber, kServerFull);
-  int number = std::max(settings.roomno, 1);  // or the next free one
+  int number = std::max(settings.roomno, 1);  // or the next free number
   while (Find(server, number)) number = number % kLastNumber + 1;
   Room& room = *(RoomsByNumber(server)[number] = std::make_shared<Room>(server, place));
   room.info = settings;
@@ -248,7 +248,7 @@ void Rooms::UpdateLobby(Room& room) {
 std::shared_ptr<PacketRoomInfo> Rooms::Info(const Room& room) {
   auto info = std::make_shared<PacketRoomInfo>(room.info);
   if (Players::Exists(room.server, info->mastersn))
-    info->masternick = Players::Base(room.server, info->mastersn).nick;  // may have changed since
+    info->masternick = Players::Base(room.server, info->mastersn).nick;  // the nick may have changed
   return info;
 }
 

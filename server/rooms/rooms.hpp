@@ -57,7 +57,7 @@ struct Room {
   bool TeamsAreFair() const;
   Qm::TEAMIDX TeamFor(int slot) const;  // team that most needs this dancer
 
-  // Sends to all in the room.
+  // Sends a message to all players in the room but `except`.
   template <class Push>
   void Tell(std::function<void(Push&)> fill = nullptr, const Session* except = nullptr) {
     auto push = Message::New<Push>();

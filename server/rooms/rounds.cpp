@@ -33,7 +33,7 @@ struct Round {
   ChartOutline chart;
   double seconds = 0, ends = 0;   // length and end time of the music
   std::map<int, Dancer> dancers;  // by player
-  std::set<int> loaded;           // who has loaded the song, watchers included
+  std::set<int> loaded;           // players who have loaded the song, watchers too
   std::set<TEAMIDX> hearts;       // couples that are in step
 };
 
@@ -132,7 +132,7 @@ void StartByMaster(Room& room, Session& player, const CS_PacketGameStartReq& req
 
 void NoteLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
   if (!Rounds::IsRunning(room)) return;
-  RoundOf(room).loaded.insert(player.usersn);  // sent again after reconnecting
+  RoundOf(room).loaded.insert(player.usersn);  // reported again after reconnecting
   if (room.info.state == FIELD_STATE_PLAYING) return LetDance(room, player.usersn);
   BeginOrEnd(room);
 }
@@ -241,8 +241,8 @@ bool DoesAnotherPersonDance(Room& room, int usersn) {
   });
 }
 
-// A score of 0 gives up. Before the music it means that the client cannot play the song: if only inhabitants
-// remain, the round ends.
+// Ends a dancer's round. A score of 0 means giving up, or before the music that the client cannot play the
+// song: if only inhabitants remain, the round ends.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   room.notes.Of<Latest>().push.erase(player.usersn);

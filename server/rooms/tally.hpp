@@ -13,7 +13,7 @@ class Tally {
  public:
   explicit Tally(const Qm::ChartOutline& chart);
 
-  void Count(Qm::PANJUNG judgement);           // ignores more than the chart allows
+  void Count(Qm::PANJUNG judgement);           // ignores judgements beyond the chart's maximum
   bool CountShowTime(int order, bool passed);  // false if unknown or already counted
   int Score() const { return score; }
   int Combo() const { return combo; }

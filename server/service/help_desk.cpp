@@ -48,7 +48,7 @@ void AppendForOperator(GameServer& server, const Kept::Question& question) {
   Files::Append(file, entry + "\n");
 }
 
-// Writes to the operator, and to the player if the answer is unread.
+// Forwards the question to the operator's file, and mails the answer if the player has not read it.
 void WriteLetters(GameServer& server, int id) {
   auto& question = server.store.Get<Kept::Question>(id);
   question.owesLetter = false;

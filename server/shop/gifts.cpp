@@ -65,7 +65,7 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
   CheckLetter(player, request.targetsn, bill, request.content, ERROR_SHOP_TAKE_UNKNOWN);
   Require(!server.store.Get<Kept::Character>(request.targetsn).refusesBills, ERROR_SHOP_TAKE_REFUSE);
   Require(!OwnsOrExpectsAny(server, player.usersn, bill), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
-  // One open request to each friend keeps their box from filling up.
+  // Allows one open request to each friend, so that the friend's mailbox does not fill up.
   std::erase_if(server.store.Get<Kept::Mailbox>(request.targetsn).letters, [&](auto& letter) {
     return letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == player.usersn;
   });

@@ -169,7 +169,7 @@ void Buy(Session& player, const CS_PacketShopZhekouBuyReq& request, CS_PacketSho
   }
   const auto offer = std::ranges::find(offers, request.id, &ZhekouShopItem::id);
   Require(offer != offers.end() && offer->startsec <= Now(), ERROR_SHOP_BUY_ZHEKOU_NO_OPEN);
-  PermanentOffer(server, offer->itemcode);  // notes the price of this offer only
+  PermanentOffer(server, offer->itemcode);  // so that MayCharge checks only this offer's price
   if (offer->type == ZHEKOU_QIANGGOU)
     Require(offer->nowcnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_OUTOFSALE);
   if (offer->type == ZHEKOU_XIANGOU) Require(offer->mycnt < offer->limitcnt, ERROR_SHOP_BUY_ZHEKOU_LIMITED);

@@ -26,7 +26,7 @@ constexpr std::size_t kOnShow = 8;
 using Weights = std::vector<std::pair<int, int>>;  // offer, weight
 using Shelves = std::vector<Weights>;              // each shelf is drawn separately
 
-// The same player, day and number of redraws give the same offers.
+// Draws offers. The same player, day and number of redraws give the same ones.
 void Draw(Session& player, Kept::Draw& draw, const Shelves& shelves) {
   std::seed_seq seed{player.usersn, draw.day, draw.redraws};
   std::mt19937 chance(seed);

@@ -24,7 +24,7 @@ int ScoreOf(Session& me, const ChartOutline& chart) {
   return tally.Score();
 }
 
-// Uses falling mode, which scores most. The difficulty rises with the level.
+// Simulates a dance in falling mode, which scores most. The difficulty rises with the level.
 void SimulateDance(Session& me) {
   constexpr int kLevelsToAHarderOne = 12;
   const int diff = std::min(Choices::kEasy + Players::Base(me.server, me.usersn).level / kLevelsToAHarderOne,

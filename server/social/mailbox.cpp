@@ -27,7 +27,7 @@ constexpr int kRose = 25001, kWelcomeRoses = 3, kWelcomeCode = 1;
 
 bool HoldsGoods(const PacketNoteInfoLite& head) { return !head.pid.empty() && !Mail::IsBill(head); }
 
-// Drops expired letters, but none with attachments.
+// Returns the player's letters. Drops expired ones, but none with attachments.
 auto& Letters(Session& player) {
   auto& letters = player.My<Kept::Mailbox>().letters;
   std::erase_if(letters, [](auto& letter) {

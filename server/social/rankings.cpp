@@ -182,7 +182,7 @@ void EndTheWeek(GameServer& server) {
   }
   std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });
   const auto visitors = std::exchange(running.visitors, {});
-  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // in both weeks
+  std::ranges::for_each(server.Players(), [](Session* player) { NoteVisitor(*player); });  // for the new week
   Of(server, RANK_TYPE_WAWA_WEEK).players.clear();
   Of(server, RANK_TYPE_WAWA_WEEK).values.clear();
   for (auto& prize : kPrizes) {

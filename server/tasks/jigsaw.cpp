@@ -22,7 +22,7 @@ Kept::Jigsaw& JigsawOf(GameServer& server, int usersn) {
   return jigsaw;
 }
 
-// The deed's first task with a dark piece, or null.
+// Returns the deed's first task with a dark piece, or null.
 const PicTaskInfo* OpenTask(GameServer& server, Kept::Jigsaw& jigsaw, int deed) {
   for (auto& task : Tasks(server))
     if (task.task_type == deed && !ProgressOf(jigsaw.tasks, task.id).isTaken) return &task;

@@ -120,7 +120,7 @@ Session& AddInhabitant(GameServer& server, const Person& person, int usersn) {
   Session& me = server.Admit(usersn);
   me.isInhabitant = true;
   me.channel = 0;
-  SkipIfDamaged(server, [&] { SetUpInhabitant(me, person); });  // even a failed one keeps its list index
+  SkipIfDamaged(server, [&] { SetUpInhabitant(me, person); });  // even a damaged one keeps its list index
   return me;
 }
 

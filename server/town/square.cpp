@@ -17,7 +17,7 @@ namespace {
 constexpr float kFarthest = 100;  // well beyond the square's edge
 constexpr float kBodyWidth = 0.6f;
 constexpr int kLastSeat = 99, kLastAction = 99;
-// Minimum interval between updates about one player, and the limit for each client in a crowd.
+// Minimum seconds between updates about a player, and most updates per second for a client in a crowd.
 constexpr double kShortestPause = 0.2, kNewsPerSecond = 60;
 
 using Square::Spot;
@@ -85,7 +85,7 @@ Spot PointInCircle(float radius, float angle) {
   return {kMiddle.x - radius * std::sin(angle), kMiddle.z - radius * std::cos(angle)};
 }
 
-// Excludes the steps of the hall, the bench at the edge, and what a player's menus would cover.
+// False for the hall's steps, the bench at the edge, and places that a player's menus would cover.
 bool IsFreeGround(Spot spot) {
   constexpr Spot kBench{-0.6f, -9};
   constexpr float kBehindMenus = -10, kStepsBegin = -5.5f, kHalfOfSteps = 2.2f, kHalfOfBench = 1;

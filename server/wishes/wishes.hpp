@@ -4,7 +4,7 @@
 
 namespace Server::Wishes {
 
-// Marks the gift's wish as fulfilled. Refuses if it is not open, or asks for other goods.
+// Marks the gift's wish as fulfilled. Refuses if the wish is not open, or asks for other goods.
 void MarkFulfilled(Session& giver, const Qm::CS_PacketItemShopSendReq& gift);
 
 }  // namespace Server::Wishes

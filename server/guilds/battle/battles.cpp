@@ -170,7 +170,7 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
   Require(IsLeader(server, player.usersn), ERROR_GUILD_BATTLE_MODIFY_MEMBER_NODUTY);
   auto& battle = Battles::Current(server);
   auto* mine = Battles::Find(battle, number);
-  constexpr int kOnItsWay = 10;  // seconds: windows open at the end still send their choice
+  constexpr int kOnItsWay = 10;  // seconds: choices that windows send at the end still count
   const auto plan = Battles::Plan(server);
   const bool isOpen = plan.step == Step::Signup || plan.step == Step::Sleep ||
                       (plan.step == Step::Battle && Now() < plan.begins + kOnItsWay);

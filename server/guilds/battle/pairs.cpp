@@ -7,7 +7,7 @@ namespace Server {
 
 namespace {
 
-constexpr int kRemembered = 6;  // battles
+constexpr int kRemembered = 6;  // battles whose rivals are avoided
 
 struct Entrant {
   Kept::BattleGuild* entry;
@@ -15,7 +15,7 @@ struct Entrant {
   std::vector<int> rivals;  // latest first
 };
 
-// A rematch is worse than any difference in level, and a recent one is the worst.
+// Returns how badly two guilds fit. A rematch is worse than any difference in level, a recent one the worst.
 int Misfit(const Entrant& one, const Entrant& other) {
   constexpr int kAgain = 1000;
   const auto met = std::ranges::find(one.rivals, other.entry->guild);
@@ -58,7 +58,7 @@ bool IsWithoutPlayers(GameServer& server, const Kept::BattleGuild& entry) {
          });
 }
 
-// Only mutual rivals see the same points, so an odd number drops the last guild without real players.
+// If the number of guilds is odd, drops the last without real players: only mutual rivals see equal points.
 void DropOddGuild(GameServer& server, Kept::GuildBattle& battle, std::vector<Entrant>& row) {
   const auto isWithoutPlayers = [&](auto& one) { return IsWithoutPlayers(server, *one.entry); };
   const auto last = std::ranges::find_if(row | std::views::reverse, isWithoutPlayers);

@@ -148,8 +148,8 @@ void BuyRetry(Session& player, const CS_PacketBattleBuyTimesReq& request,
   retries.songs.push_back(request.id);
 }
 
-// The score already counts; the recording is for others to dance against. Repeated uploads are accepted, and
-// ignored.
+// Stores a recording, for others to dance against; the score already counts. Repeated uploads are accepted,
+// and ignored.
 void StoreRecording(Session& player, const CS_PacketBattleUploadFileReq& request,
                     CS_PacketBattleUploadFileRes& answer) {
   auto& server = player.server;

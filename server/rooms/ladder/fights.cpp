@@ -134,7 +134,7 @@ void Ladder::BeginFight(Session& master, Session& rival) {
   GameServer& server = master.server;
   const int lower = std::min(Points(server, master.usersn), Points(server, rival.usersn));
   Room& room = Rooms::Open(server, Place::Of(master), PickSettings(server, lower));
-  if (Inhabitants::Reserve(rival)) {  // after all that may fail
+  if (Inhabitants::Reserve(rival)) {  // reserved only after all that may fail
     rival.gameServer = room.place.gameServer;
     rival.channel = room.place.channel;
   }

@@ -4,7 +4,7 @@
 
 namespace Server::Ladder {
 
-struct Modes {  // server state
+struct Modes {  // server state: modes that the ladder draws from
   std::vector<int> drawnFrom{kClassic, kFalling, kDrum, kBubble};
 };
 

@@ -115,7 +115,7 @@ void RewardRungs(GameServer& server, int usersn, int season, int points) {
   }
 }
 
-// Also stores defeats that cost no points, which look like draws, and streaks longer than the list.
+// Stores a fight. The list cannot show long streaks, nor tell defeats without lost points from draws.
 void StoreFight(Kept::Fighter& fighter, std::shared_ptr<LadderRes> fight, Outcome outcome) {
   auto& fights = fighter.fights;
   fights.insert(fights.begin(), fight);
@@ -146,7 +146,7 @@ void TellStandings(Session& player, const CS_PacketLadderInfoReq&, CS_PacketLadd
   answer.title = player.server.catalogue.Text("server_season", ladder.season);
 }
 
-// Checked every minute, so that prizes go out when a season ends.
+// The season is checked every minute, so that prizes go out when it ends.
 const Handlers kStandings{Answer(TellStandings), OnServerStart([](GameServer& server) {
                             Every(server, kMinute, [](GameServer& server) { CurrentSeason(server); });
                           })};

@@ -58,11 +58,11 @@ class Carousel {
 
  private:
   bool turns = false;
-  double since = 0, turned = 0, speed = 0;  // state at the last change
+  double since = 0, turned = 0, speed = 0;  // state at the latest change
 };
 
 struct Swing {
-  int speed = 0;                // how high it goes
+  int speed = 0;                // how high the swing goes
   double since = 0, rests = 0;  // start of its first cycle, end of its last
   double SecondsIntoCycle() const { return std::fmod(Time::Real() - since, kSwingCycle); }
 };

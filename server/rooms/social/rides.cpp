@@ -97,7 +97,7 @@ void PlaceBesideRide(PacketSlotUserInfo& walker, const PacketSlotUserInfo& drive
   walker.posy = driver.posy, walker.dirx = driver.dirx, walker.dirz = driver.dirz;
 }
 
-// Either player may have left the room.
+// Takes a passenger off a ride. Either player may have left the room.
 void GetOff(Room& room, int driversn, int walkersn) {
   const bool hasDriver = room.SlotOf(driversn) >= 0;
   if (hasDriver) std::erase(SlotOf(room, driversn).passengersn, walkersn);
