@@ -218,7 +218,7 @@ int House::PartnerInside(Session& player) {
   for (auto& person : PeopleOf(player)) {
     const int usersn = person->baseinfo->usersn;
     Session* partner = usersn == player.usersn ? nullptr : player.server.FindPlayer(usersn);
-    if (partner && IsInside(*partner)) return usersn;  // false if disconnected
+    if (partner && IsInside(*partner)) return usersn;  // IsInside is false for a disconnected partner
   }
   return 0;
 }

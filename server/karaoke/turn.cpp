@@ -28,7 +28,7 @@ struct Turn {
   std::vector<PANJUNG> rates;  // per line sung so far
   std::optional<Tally> tally;
   int likes = 0, dislikes = 0, presents = 0;
-  double began = 0, halfway = 0, lastLine = 0;  // Time::Real
+  double began = 0, halfway = 0, lastLine = 0;  // times, by Time::Real
 
   bool AreAllLinesRated() const { return std::ssize(rates) == lines; }
 };

@@ -163,7 +163,7 @@ void BuySlots(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBa
   Require(CountPockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
   Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
-  server.catalogue.readings.NoteRead("BAG_POCKET");  // slots that the price pays for
+  server.catalogue.readings.NoteRead("BAG_POCKET");  // so that MayCharge checks the pocket's size
   Spending::Buy(player, MONEYTYPE::GCASH, server.catalogue.Value("BAG_POCKET_PRICE"),
                 ERROR_ITEM_BUY_BAG_NO_MONEY);
 }

@@ -160,7 +160,7 @@ void SignInByPlatform(Session& session, const std::string& name, const std::stri
       [=](Session& session) {
         auto& store = session.server.store;
         const bool isSame = store.FindByName<Kept::PlatformAccount>(name) == known;
-        if (!known && !isSame) return refuse(session, kWrongPassword);  // created by another session
+        if (!known && !isSame) return refuse(session, kWrongPassword);  // another session was first
         if (known && !CheckPassword(session, known, *matches && isSame)) return;
         int usersn = known;
         for (int number = store.Highest<Kept::Login>() + 1; !usersn; ++number)

@@ -33,7 +33,7 @@ struct Room {
   const Place place;
   Qm::PacketRoomInfo info;  // as sent to clients
   std::string password;
-  bool isEntered = false;    // during Rooms::KeepOpenWhile
+  bool isEntered = false;    // true during Rooms::KeepOpenWhile
   bool isFirstShow = false;  // a newcomer's first room: no password opens it until a round ends
   std::vector<std::shared_ptr<Qm::PacketSlotUserInfo>> slots;  // never null; features may edit them
   std::vector<Session*> sessions;                              // by slot; null if empty or disconnected

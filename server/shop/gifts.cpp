@@ -170,7 +170,7 @@ void Gifts::Post(Session& giver, int receiver, const Till::Bill& bill, const std
   std::size_t taken = 0;
   for (auto& line : bill.goods) {
     const std::size_t places = Boxes::Contents(server, line.code, line.count).size();
-    if (taken && taken + places > kPlacesInALetter) {  // send it now; the last letter has the text
+    if (taken && taken + places > kPlacesInALetter) {  // sends this letter; only the last has the text
       Mail::Send(server, receiver, std::exchange(head, empty), "");
       taken = 0;
     }
