@@ -7,7 +7,7 @@ namespace GuildBattles {
 
 namespace {
 
-constexpr int kMinute = 60, kDay = 24 * 60, kWeek = 7 * kDay;  // in seconds, minutes, minutes
+constexpr int kMinute = 60, kDay = 24 * 60, kWeek = 7 * kDay;  // kMinute in seconds, the others in minutes
 
 struct Cycle {
   int signs, signsFor, begins, lasts, closes;
@@ -60,7 +60,7 @@ Runs BestRuns(const Runs& runs, int song) {
     }
     best.push_back(run);
   }
-  // Orders exact ties the same for any input order, since points depend on it.
+  // Orders ties alike for any order of `runs`, since the points depend on the result.
   std::ranges::sort(
       best, {}, [](auto& run) { return std::tuple(!run->iscomplete, -run->score, run->sec, run->usersn); });
   return best;

@@ -24,7 +24,7 @@ struct MessageMember : reflect::Field {
   std::uint16_t tag;
   Wire wire;
   Rule rule;
-  bool secret;  // never in a log
+  bool secret;  // masked in logs
   const List* list = nullptr;
   const Record* record = nullptr;
   const reflect::EnumNames& (*names)() = nullptr;
@@ -145,7 +145,7 @@ constexpr int MessageOf() {
 
 }  // namespace members
 
-// MESSAGE(Qm, PetInfo, "Qm.PetInfo", members...) at the global level gives the class its table.
+// MESSAGE(Qm, PetInfo, "Qm.PetInfo", members...) at the global level defines the member table of a class.
 #define MESSAGE(C, id, name, ...)                                                             \
   namespace {                                                                                 \
   using id = C;                                                                               \
@@ -169,7 +169,7 @@ constexpr int MessageOf() {
   const MemberTable& C::Table() { return id##_table; }                                        \
   const MemberTable& C::Members() const { return id##_table; }
 
-// ENUM_NAMES(Qm, GENDER, "GENDER_NONE=0,GENDER_MALE=1") gives a declared enumeration its names.
+// ENUM_NAMES(Qm, GENDER, "GENDER_NONE=0,GENDER_MALE=1") names the values of a declared enumeration.
 #define ENUM_NAMES(space, E, text)                                                        \
   const reflect::EnumNames& space::EnumNamesOf(E) {                                       \
     static const reflect::EnumNames& names = reflect::DefineEnum(typeid(space::E), text); \

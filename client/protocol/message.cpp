@@ -11,7 +11,7 @@ CLASS(Message, void);
 
 namespace {
 
-constexpr int kDeepest = 64;  // nested records
+constexpr int kDeepest = 64;  // most levels of nested records
 
 template <class T>
 T Number(const void* place) {  // also for enumerations

@@ -1,7 +1,7 @@
 #pragma once
-// What every message, shared record and table row is: plain members, and one table of them that serves the
-// codec, scripts, table keys and logs. The structures themselves are generated from the .proto files beside
-// this one; `messages/login.proto` becomes "client/protocol/messages/login.hpp".
+// The base of all messages, shared records and table rows: plain members, and a table of these members for
+// the codec, scripts, table keys and logs. The structures are generated from .proto files:
+// `client/protocol/messages/login.proto` becomes "client/protocol/messages/login.hpp".
 //
 //   auto request = Message::New<Qm::CS_PacketEnterGameReq>();  // with its two ids set
 //   request->gsid = 3;
@@ -69,7 +69,7 @@ struct Message {
   Message& operator=(Message&&) = default;
 };
 
-// Reads a table: its rows are the repeated member 1, records or numbers.
+// Read the rows of a table, which are records or plain numbers.
 std::vector<std::shared_ptr<Message>> ReadRows(const MemberTable& type, std::string_view bytes);
 std::vector<int> ReadNumbers(std::string_view bytes);
 

@@ -6,11 +6,11 @@
 
 struct Strictness {
   bool keepsUnknown = true;  // keep unknown members, which may contain anything
-  // Limit for the entries of all lists of a message, which need a hundred times the memory of their bytes.
+  // Limit for all list entries of a message: decoded, they can take a hundred times their encoded size.
   std::size_t mostEntries = std::numeric_limits<std::size_t>::max();
 };
 
-// Applies the limits to Message::Decode on this thread while it exists.
+// While an object exists, its limits apply to Message::Decode on this thread.
 class StrictReading {
  public:
   explicit StrictReading(Strictness strictness);

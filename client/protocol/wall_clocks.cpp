@@ -10,7 +10,7 @@ static int UtcOffsetAt(std::time_t moment) {
 }
 
 WallClocks WallClocks::Here(std::int64_t now) {
-  constexpr int kWeek = 7 * kDay, kStep = 4 * kWeek, kSteps = 13;  // a year; a step has one change at most
+  constexpr int kWeek = 7 * kDay, kStep = 4 * kWeek, kSteps = 13;  // a year; no step has two changes
   std::int64_t before = now - kWeek;
   const int ahead = UtcOffsetAt(before);
   for (int step = 0; step < kSteps; ++step, before += kStep) {
