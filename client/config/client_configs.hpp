@@ -29,7 +29,7 @@ class ClientConfigs : public Singleton<ClientConfigs> {
   std::vector<std::string> server_ips;
   std::vector<int> server_ports;
   std::string sdk, platform, source, channelName;  // the distribution channel
-  bool isShenHe = false;                           // under review: no update
+  bool isShenHe = false;                           // under review by the store: no updates
   bool updateInGame = false;                       // new versions are installed by the client itself
   std::string versionUrl;                          // the store page
   std::string resourceUrl, resourceUrl2, patchUrl, patchUrl2, bugUploadUrl;

@@ -1,6 +1,6 @@
 #pragma once
-// All configuration tables of the game. Packaged ones load on first use of this class; the server's load each
-// time their files were updated.
+// All configuration tables of the game. Packaged ones load on first use of this class, the server's on
+// entering a server and after updates.
 #include <map>
 
 #include "client/config/rows/catalogue.hpp"
@@ -79,7 +79,7 @@ class DataManager : public Singleton<DataManager> {
   std::shared_ptr<DataRechargeLoader> _rechargeDatas;
   Vector<Qm::BuyMoneyInfo> _buyMoneyDatas;
   Vector<Qm::BuyTiliInfo> _buyTiliDatas;
-  Hash<Qm::CatalogueOffer> _offers;  // override the package's; see content/scripts/items/prices.lua
+  Hash<Qm::CatalogueOffer> _offers;  // override packaged ones; see content/scripts/items/prices.lua
   Hash<Qm::CatalogueValue> _values;
   Hash<Qm::ExchangeShopInfo> _exchangeShopDatas;
   Hash<Qm::ShenmiShopDetail> _mysteryShopDatas;

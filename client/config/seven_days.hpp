@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/rows/events.hpp"
 
-// Item codes with their counts.
+// Returns the item codes and counts of a task's rewards.
 inline std::vector<std::pair<int, int>> RewardsOfSevenDays(const Qm::SevenDays& task, bool isBoy) {
   std::vector<std::pair<int, int>> rewards{
       {isBoy ? task.maleitemcode1 : task.femaleitemcode1, task.itemcnt1},

@@ -4,7 +4,7 @@
 #include "client/config/rows/songs.hpp"
 #include "client/config/tables.hpp"
 
-// Recharge products of this edition; those of others are dropped while the table loads.
+// Recharge products of this edition; products of other editions are dropped while the table loads.
 class DataRechargeLoader : public QmUtils::DataHash<Qm::RechargeInfo> {
  public:
   using DataHash::DataHash;
@@ -32,7 +32,7 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   std::map<Qm::GAMEMODE, std::shared_ptr<Rewards>> m_Datas;
 };
 
-// Passes the novice guide's steps on to the guide itself.
+// Passes the steps of the novice guide on to GuideManager.
 class DataGuideLoader : public QmUtils::ConfigLoaderBase {
  public:
   DataGuideLoader() : ConfigLoaderBase(&Qm::NoviceGuide::Table()) {}

@@ -30,7 +30,7 @@ std::string TextOf(const Value& key) {
   return !key.IsNone() && key.type->kind == reflect::Kind::Text ? reflect::ToText(key) : key.Text();
 }
 
-constexpr std::size_t kHead = 4;  // the version before the rows of a file
+constexpr std::size_t kHead = 4;  // bytes of the version at the start of a file
 
 // "serverfiles/scene.bytes" is the table "scene".
 std::string BaseName(const std::string& path) {

@@ -49,7 +49,7 @@ class RowReader : public Object {
   static void Read(Bytes bytes, std::string type, std::shared_ptr<std::vector<Value>> rows);
 };
 
-// Rows by one of their members.
+// Rows by key, which is one of their members.
 class HashTable : public ConfigLoaderBase {
  public:
   HashTable(const MemberTable* rowType, std::string mainKey);
@@ -116,7 +116,7 @@ class DekeyTable : public ConfigLoaderBase {
   DekeyTable(const MemberTable* rowType, std::string mainKey, std::string key2);
   std::shared_ptr<Units> GetDictionary(Value key1);  // none for an unknown key
   Value GetUnit(Value key1, Value key2);             // none for unknown keys
-  std::shared_ptr<Units> GetUnits();                 // its values are maps of rows
+  std::shared_ptr<Units> GetUnits();                 // values are maps of rows by the second key
   void Clear() override;
 
   const std::string _mainKey, _key2;
@@ -152,7 +152,7 @@ class MultiTable : public ConfigLoaderBase {
 
  protected:
   bool OnGetUnit(Value row) override;
-  std::shared_ptr<Units> units = std::make_shared<Units>();  // its values are lists of rows
+  std::shared_ptr<Units> units = std::make_shared<Units>();  // values are lists of rows
 };
 
 template <class MetaT>

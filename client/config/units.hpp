@@ -45,7 +45,7 @@ class Units {
   std::function<void(const Value& row)> addFromScript;  // adds a row for scripts; reads the key from it
 
  private:
-  std::size_t PlaceOf(const Value& key) const;  // its slot, or a free one
+  std::size_t PlaceOf(const Value& key) const;  // slot of `key`, or a free one
   std::vector<Entry> entries;
   std::vector<std::uint32_t> places;  // hash table: entry + 1, 0 if free; size is a power of two
 };
@@ -99,7 +99,7 @@ class TypedList {
 
 }  // namespace QmUtils
 
-// Scripts see the map itself.
+// Scripts see a table as a map.
 template <>
 struct reflect::TypeOf<std::shared_ptr<QmUtils::Units>> {
   using P = std::shared_ptr<QmUtils::Units>;
