@@ -16,7 +16,7 @@ namespace {
 
 std::vector<Animator*> active;
 
-// Reports unknown states, unless there is no controller.
+// Finds a state by name. Logs an unknown one, unless there is no controller.
 const AnimationController::State* StateOf(const AnimationController* controller, const std::string& name) {
   if (!controller || name.empty()) return nullptr;
   auto* state = controller->Find(name);

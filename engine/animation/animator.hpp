@@ -39,7 +39,7 @@ class Animator : public Component {
   bool IsPlaying() const;
   float NormalizedTime() const;  // time / Length(); may exceed 1
   float Length() const;          // current state, in seconds
-  float NextLength() const;      // state being faded in, else 0
+  float NextLength() const;      // length of the state being faded in, else 0
   int ClipCount() const;
   void Sample();  // poses the nodes at once
 
@@ -62,6 +62,6 @@ class Animator : public Component {
 
   Playing current, next;
   float faded = 0, fadeLength = 0;
-  bool fadesFromKept = false;  // starts from the pose of an interrupted fade
+  bool fadesFromKept = false;  // the fade starts from the pose of an interrupted one
   Pose pose;
 };

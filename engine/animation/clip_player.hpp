@@ -10,8 +10,8 @@ class ClipPlayer : public Component {
   void AddClip(std::shared_ptr<AnimationClip> clip, std::string name);
   bool HasClip(std::string name) const;
   std::shared_ptr<AnimationClip> GetClip(std::string name) const;  // null for an unknown name
-  void Play(std::string name = {});                                // the first clip if no name
-  void Stop(std::string name = {});                                // all clips if no name
+  void Play(std::string name = {});                                // plays the first clip if `name` is empty
+  void Stop(std::string name = {});                                // stops all clips if `name` is empty
   bool IsPlaying(std::string name = {}) const;
   void SetSpeed(std::string name, float speed);
   float GetSpeed(std::string name) const;
@@ -29,7 +29,7 @@ class ClipPlayer : public Component {
     bool playing = false, fresh = false;
   };
   void Advance(float seconds);
-  Entry* Find(std::string_view name);  // the first if no name
+  Entry* Find(std::string_view name);  // the first entry if `name` is empty
   const Entry* Find(std::string_view name) const { return const_cast<ClipPlayer*>(this)->Find(name); }
   static void AdvanceAll();
 

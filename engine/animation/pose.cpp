@@ -137,7 +137,7 @@ void Pose::Blend(Slot& slot, const Vector4& to, float weight) {
   constexpr float kNothing = 1e-5f, kKeepsAxis = glm::quarter_pi<float>();
   const bool isSmallTurn = std::abs(slot.halfAngle) < kKeepsAxis &&
                            std::abs(glm::dot(slot.value, to)) > glm::one_over_root_two<float>();
-  if (slot.kind != Kind::Rotation || isSmallTurn) {  // most turns; this is far cheaper
+  if (slot.kind != Kind::Rotation || isSmallTurn) {  // the usual case, and far cheaper to compute
     slot.value = Between(slot.value, to, weight, slot.kind);
     slot.halfAngle = 0;
     return;

@@ -19,7 +19,7 @@ class Pose {
     Ref<Node> node;
     AnimationClip::Kind kind;
     Vector4 rest, value, kept;
-    Vector3 axis{0};      // rotation axis from the old clip to the new one, last frame
+    Vector3 axis{0};      // rotation axis from the old clip to the new one, in the previous frame
     float halfAngle = 0;  // half the rotation about `axis`, in radians
     bool touched = false;
   };

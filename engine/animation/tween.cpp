@@ -12,7 +12,7 @@ struct Tween::Running {
   float seconds = 0, delay = 0, time = 0;
   Ease ease = Ease::Default;
   Repeat repeat = Repeat::Once;
-  std::vector<std::weak_ptr<Running>> before;  // queued: waits for these tweens
+  std::vector<std::weak_ptr<Running>> before;  // a queued tween starts once these have ended
   std::vector<Callback<void()>> finished;
   bool over = false;
 };
@@ -27,7 +27,7 @@ void End(Tween::Running& tween) {
     RunGuarded("the end of a movement", [&] { callback(); });
 }
 
-// A new tween ends the older one of its kind, without callbacks, as the two would fight over the object.
+// Ends running tweens of the same property and object, without callbacks, as two would fight over it.
 void EndReplacedTweens(const Tween::Running& tween) {
   if (tween.moves == TweenedProperty::Other) return;
   for (auto& other : tweens)
@@ -71,7 +71,7 @@ bool IsWaiting(const std::shared_ptr<Tween::Running>& tween) {
 void AdvanceAll() {
   auto running = tweens;
   std::erase_if(running, IsWaiting);
-  for (auto& tween : running)  // first: replaced tweens must not run callbacks
+  for (auto& tween : running)  // before any of them moves: replaced tweens must not run callbacks
     if (!tween->over && !tween->step && tween->delay <= 0) EndReplacedTweens(*tween);
   for (auto& tween : running)
     if (!tween->over) RunGuarded("a movement", [&] { Advance(*tween, Time::Frame()); });

@@ -16,7 +16,7 @@ class TweenComponent : public Component {
   void SetFinished(Callback<void()> callback) { finished.Set(std::move(callback)); }
   void PlayForward() { Play(true); }
   void PlayReverse() { Play(false); }
-  void Play(bool forward);  // from the current factor
+  void Play(bool forward);  // continues from the current factor
   void Rewind();            // stops at the start
   void Restart();           // plays from the start
   void Stop() { playing = false; }

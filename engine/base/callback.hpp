@@ -116,7 +116,7 @@ struct reflect::TypeOf<Callback<R(A...)>> {
                              &Assign,        nullptr, nullptr,   nullptr,    nullptr, nullptr, &Call};
 };
 
-// Scripts say `onMove:Add(f)` and `onMove:Remove(f)`.
+// In scripts: `onMove:Add(f)` and `onMove:Remove(f)`.
 template <class... A>
 struct reflect::TypeOf<CallbackList<A...>> {
   using T = CallbackList<A...>;

@@ -11,7 +11,7 @@ bool IsNumber(const Type& type) { return type.kind == Kind::Int || type.kind == 
 bool IsDistinctEnum(const Type& type) { return type.isEnum && reflect::IsDistinctEnum(*type.id); }
 bool IsChangedInPlace(const Type& type) { return (type.list || type.map) && !type.target; }
 
-// How badly a value fits a parameter's type, to pick an overload: Load(file) or Load(bytes).
+// Cost of converting a value to a parameter's type, to pick an overload: Load(file) or Load(bytes).
 enum Distance { Exact = 0, Converts = 1, Serves = 2, Wrong = 1000 };
 
 Distance NumberConversionCost(const Type& type, const Type& given) {
@@ -93,7 +93,7 @@ std::string ParameterName(const Method& method, std::size_t parameter) {
 
 // Constructs an argument at `place`. Errors name the parameter.
 void MakeArgument(void* place, const Method& method, std::size_t parameter, const Value& value) {
-  static const Value noText = std::string();  // for a script's nil
+  static const Value noText = std::string();  // what text parameters get for a script's nil
   const Type& type = *method.types[parameter + 1];
   const bool isNoText = type.kind == Kind::Text && value.IsNone() && !type.isOptional;
   try {
@@ -117,7 +117,7 @@ void CopyBack(const Type& type, const void* filled, const Value& theirs) {
     for (const Value& key : type.map->keys(filled)) table->Set(key, type.map->at(filled, key));
 }
 
-// Writes changes of an Args copy back into the script table that it was made from.
+// A script's table that was passed as Args: `WriteBack` copies changed elements into it after the call.
 struct LentTable {
   ScriptTable* table;
   Args shared;

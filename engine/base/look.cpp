@@ -11,14 +11,14 @@ namespace {
 struct Range {
   char32_t first, last, plain;
 };
-// Full-width, half-width and circled letters.
+// Full-width, half-width and circled letters: the range, and the plain form of its first letter.
 constexpr Range kDressed[] = {{0xff01, 0xff5e, '!'},    {0xffa1, 0xffbe, 0x3131}, {0xffc2, 0xffc7, 0x314f},
                               {0xffca, 0xffcf, 0x3155}, {0xffd2, 0xffd7, 0x315b}, {0xffda, 0xffdc, 0x3161},
                               {0x24d0, 0x24e9, 'a'}};
 
-// Characters that look alike in the game's fonts. The first of each word replaces the others: small letters
-// that look like it, or whose capitals do. Capitals are listed if they resemble another letter, and escapes
-// are used where an editor would normalise the character.
+// Groups of characters that look alike in the game's fonts. The first of a group replaces the others: small
+// letters that look like it, or whose capitals do. Capitals are listed if they resemble another letter, and
+// escapes are used where an editor would normalise the character.
 constexpr std::u32string_view kAlike =
     U" aαаɑ bвΒьƅʙℬ cсϲℂℭ dԁⅆ eеΕҽℯⅇ℮ gɡɢԍℊ hнһΗʜℋℌℍℎ iіιɩɪ\u1fbeͺℹⅈⅰ jјϳⅉ kкκϰĸ lӏʟℓℐℑℒ mмμµϻʍℳ nΝɴℕ"
     U" oоοℴ pрρϱℙ qԛℚ rгΓʀℛℜℝ sѕ tтτ uυʋ vνѵⅴ wԝѡ xхχ×ⅹ yуүΥγɣʏϒℽỿ zζℤℨ àὰ áά\u1f71 âȃ ãᾶ āᾱ ăǎӑᾰ äӓ ąᾳ"
@@ -28,7 +28,7 @@ constexpr std::u32string_view kAlike =
     U" '‘’‛′‵`´ʹʻʼʽʾˈˊˋ\u0374΄᾽᾿\u1fef\u1ffd῾ \"“”‟″‶ʺ˝ˮ˶〃 .․ ,‚¸ :ː˸⁚ ;\u037e !ǃ /⁁⁄╱〳 ~˜῀⁓〜"
     U" ·•‧・･\u0387 ニ二 ハ八 カ力 ロ口囗 タ夕 エ工 ト卜 ヘへ ベべ ペぺ ノ丿 イ亻";
 
-// CJK compatibility ideographs, from U+F900 on: the regular form of each.
+// Regular forms of the CJK compatibility ideographs, which begin at U+F900.
 constexpr char32_t kFirstTwice = 0xf900;
 constexpr std::u32string_view kOnce =
     U"豈更車賈滑串句龜龜契金喇奈懶癩羅蘿螺裸邏樂洛烙珞落酪駱亂卵欄爛蘭鸞嵐濫藍襤拉臘蠟廊朗浪狼郎來冷勞擄櫓爐"
@@ -67,6 +67,6 @@ std::string LowerUnicode(std::string_view text) {
 std::string LookalikeKey(std::string_view name) {
   auto look = Decode(name);
   std::ranges::transform(look, look.begin(), Plain);
-  // Capital I, which is now an i, looks like l: both become I.
+  // Capital I is now an i, but looks like l: so i and l both become I.
   return Replace(Replace(Encode(look), "i", "I"), "l", "I");
 }

@@ -7,6 +7,6 @@
 // it is requested; the game goes on without it.
 class Missing : public Object {
  public:
-  static void Report(std::string kind, std::string name);  // "there is no sprite row in UI/shared.atlas"
-  static void Forget();                                    // logs each name again
+  static void Report(std::string kind, std::string name);  // logs "there is no sprite row in UI/a.atlas"
+  static void Forget();                                    // lets each name be logged again
 };

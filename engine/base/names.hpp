@@ -21,8 +21,8 @@ struct EnumNames {
   std::vector<Member> members;
   const std::type_info* id = nullptr;
   const Member* Find(std::int64_t value) const;
-  const Member* Find(std::string_view name) const;         // matches case
-  const Member* FindAnyCase(std::string_view name) const;  // accepts a number as text, too
+  const Member* Find(std::string_view name) const;         // case-sensitive
+  const Member* FindAnyCase(std::string_view name) const;  // ignores case; also takes a number as text
 };
 // Parses the members from their source: "A, B = 5, C".
 const EnumNames& DefineEnum(const std::type_info& type, std::string_view members);

@@ -1,7 +1,7 @@
 #pragma once
 // Script names of an enumeration inside a class, where ENUM cannot be used. In the .cpp file:
 //   NAMES_OF(RecordPermission::AuthType, OK, NO, UNKnown);
-//   ALSO_KNOWN_AS(UITag, "LoversTreeMgr.UITag");  // where that class says `using UITag`
+//   ALSO_KNOWN_AS(UITag, "LoversTreeMgr.UITag");  // if LoversTreeMgr says `using UITag`
 #include "engine/base/reflect.hpp"
 
 #define NAMES_OF(E, ...)                                                                  \

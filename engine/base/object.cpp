@@ -55,7 +55,7 @@ std::vector<std::function<void(Object*)>>& Stops() {
   return stops;
 }
 
-std::vector<int>& EndedWatchedIds() {  // ids to report
+std::vector<int>& EndedWatchedIds() {  // ids that FinishDestroyed will report
   static auto* ids = new std::vector<int>;
   return *ids;
 }

@@ -92,7 +92,7 @@ void Destroy(const Ref<T>& object) {
 void DestroyNow(Object* object);
 // Runs pending Destroy calls and frees the memory.
 void FinishDestroyed();
-// Adds a listener for destroyed objects: routines, say, stop with their owner.
+// Adds a listener for destroyed objects. Routines use it to stop with their owner.
 void WhenDestroyed(std::function<void(Object*)> stop);
 // Records are not destroyed but end with their last shared_ptr, on any thread. FinishDestroyed reports the
 // end of watched records.

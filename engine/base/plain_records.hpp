@@ -7,7 +7,7 @@
 
 namespace reflect {
 
-constexpr const char* kEqual = "==";  // key in the method table
+constexpr const char* kEqual = "==";  // name of the comparison in the method table
 
 template <class C>
 bool AreEqual(std::shared_ptr<C> one, std::shared_ptr<C> other) {

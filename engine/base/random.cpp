@@ -10,7 +10,7 @@ namespace {
 std::atomic<unsigned> sown = std::random_device{}();
 std::atomic<int> sowings = 1;
 
-// One per thread, since tests run the server on a thread of its own.
+// Returns this thread's own generator, since tests run the server on another thread.
 std::mt19937& Generator() {
   thread_local std::mt19937 generator;
   thread_local int known = 0;

@@ -5,4 +5,4 @@
 int Random(int from, int to);  // excludes `to`; returns `from` for an empty range
 float Random(float from, float to);
 std::vector<int> RandomDraws(int count, int of);  // distinct numbers below `of`
-void SeedRandom(unsigned seed);                   // repeats the numbers on each thread, for tests
+void SeedRandom(unsigned seed);  // restarts the numbers of each thread from `seed`, for tests

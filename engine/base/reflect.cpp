@@ -85,7 +85,7 @@ struct Table {
     auto field = std::ranges::find(info.fields, std::string_view(remark.name), &Field::name);
     if (field == info.fields.end())
       return LogError(Format("MAY_BE_NONE: {0} has no field {1}", info.name, remark.name));
-    std::ranges::copy_if(info.fields, std::back_inserter(mayBeNone), [&](auto* each) {  // adds aliases, too
+    std::ranges::copy_if(info.fields, std::back_inserter(mayBeNone), [&](auto* each) {  // and its aliases
       return each->offset == (*field)->offset && each->shared == (*field)->shared;
     });
   }
@@ -118,7 +118,7 @@ struct Table {
       all.push_back(&info);
       byName[info.name] = &info;
     }
-    for (auto& [id, info] : byType)  // also without the namespace, unless taken
+    for (auto& [id, info] : byType)  // finds classes without their namespace, too, unless that name is taken
       if (auto dot = info.name.rfind('.'); dot != std::string::npos)
         byName.try_emplace(std::string_view(info.name).substr(dot + 1), &info);
   }

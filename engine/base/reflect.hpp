@@ -32,7 +32,7 @@ namespace reflect {
 struct ReplacedCall {
   static constexpr auto kResult = static_cast<std::size_t>(-1);  // the result's index: before argument 0
   const struct Method* method;
-  std::uint32_t nones = 0;  // a bit for each index that is nil
+  std::uint32_t nones = 0;  // a bit for each argument or result that is nil
   void MarkNil(std::size_t place) { nones |= 1u << place % 32; }
   bool IsNil(std::size_t place) const { return nones >> place % 32 & 1; }
 };
@@ -75,7 +75,7 @@ struct ClassEntry {
   const std::type_info* id;
   const std::type_info* base = nullptr;
   Value (*create)() = nullptr;
-  Object* (*instance)() = nullptr;  // returns the singleton, if it is one
+  Object* (*instance)() = nullptr;  // returns the singleton; null for other classes
   bool isObject = false;
   const Field* fields = nullptr;
   std::size_t count = 0, stride = sizeof(Field);
@@ -173,7 +173,7 @@ struct Bound<function> : BoundCall<R, void, A...> {
   static void Call(Object*, void** a, void* result) { Bound::Run(function, a, result); }
 };
 
-struct StoreResult {  // constructs the result of the call before a comma, if any, at `place`
+struct StoreResult {  // `call(), StoreResult{place}` constructs the call's result, if any, at `place`
   void* place;
 };
 template <class T>
@@ -214,9 +214,9 @@ template <class C, class... A>
 std::shared_ptr<C> Construct(A... arguments) {
   return std::make_shared<C>(std::move(arguments)...);
 }
-constexpr const char* kConstructor = "new";  // key in the method table
+constexpr const char* kConstructor = "new";  // name of constructors in the method table
 
-// `Instance()` or `Ins()` returns a singleton, by pointer if it may not exist yet.
+// Finds the getter of a singleton: `Instance()` or `Ins()`, by pointer if it may not exist yet.
 template <class T>
 constexpr Object* (*SingletonGetter())() {
   if constexpr (!std::is_base_of_v<Object, T>)

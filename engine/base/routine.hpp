@@ -103,7 +103,7 @@ class Routines {
 
   static RoutineHandle Start(Object* owner, Routine routine, std::string_view name = {});
   static void Stop(const RoutineHandle& routine);
-  static void Stop(Object* owner, std::string_view name = {});  // only those called `name`, if set
+  static void Stop(Object* owner, std::string_view name = {});  // stops only routines called `name`, if set
   static bool IsRunning(Object* owner, std::string_view name);
   static bool IsRunningBodyOf(const void* method);  // true while the running routine is the body of `method`
 

@@ -1,4 +1,4 @@
 #pragma once
 
-// For shutdown and restarts: a routine that holds its own owner, such as a download, would never end.
+// Ends all routines at shutdown and restarts: one that holds its own owner, such as a download, never ends.
 void StopAllRoutines();

@@ -28,8 +28,8 @@ constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},   
 constexpr Range kOrnaments[] = {{0x25b2, 0x25b3}, {0x25bc, 0x25bd}, {0x25c6, 0x25c7}, {0x25cb, 0x25cb},
                                 {0x25ce, 0x25cf}, {0x2605, 0x2606}, {0x2660, 0x266f}};
 
-// Brackets, special spaces, combining marks, joiners and variation selectors; rarer letters, small and
-// enclosed numbers.
+// Only in longer texts: brackets, special spaces, combining marks, joiners, variation selectors, rarer
+// letters, small and enclosed numbers.
 constexpr Range kInLines[] = {{'[', ']'},         {'{', '}'},         {0xa0, 0xa0},      {0x300, 0x36f},
                               {0x483, 0x489},     {0x1d00, 0x1df9},   {0x2000, 0x200a},  {0x200c, 0x200d},
                               {0x202f, 0x202f},   {0x2070, 0x2071},   {0x2074, 0x208e},  {0x2090, 0x209c},

@@ -2,10 +2,10 @@
 #include <string>
 #include <string_view>
 
-// A grapheme may be several characters: a family, a hand with a skin tone, a flag, a letter with accents.
+// Finds the end of a grapheme, which may be several characters: a family, a flag, a letter with accents.
 std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin);
 bool IsPicture(char32_t character);      // emoji and symbols
-bool IsFlagTag(char32_t character);      // after a black flag, spells a region: England
+bool IsFlagTag(char32_t character);      // tags after a black flag spell a region, such as England
 bool CanBeName(std::string_view text);   // true if it can be drawn wherever names are shown
 bool CanBeTitle(std::string_view text);  // room titles: characters of names, and ornaments
 bool CanBeShown(std::string_view text);  // players' texts: also brackets and combining marks

@@ -156,7 +156,7 @@ std::string RepairUtf8(std::string_view text) {
 }
 
 std::string FromGb2312(std::string_view bytes) {
-  // A superset of GB2312, which newer editors write.
+  // GB18030 is a superset of GB2312, which newer editors write.
   iconv_t converter = iconv_open("UTF-8", "GB18030");
   std::string text;
   while (!bytes.empty()) {

@@ -9,7 +9,7 @@
 
 std::vector<std::string_view> Words(std::string_view text);           // splits at whitespace
 std::vector<std::string_view> Split(std::string_view text, char at);  // empty parts stay
-std::string_view Trim(std::string_view text);                         // whitespace at both ends
+std::string_view Trim(std::string_view text);                         // removes whitespace at both ends
 std::string Lower(std::string_view text);                             // ASCII letters only
 bool SameText(std::string_view a, std::string_view b);                // ignores ASCII case
 std::string Replace(std::string text, std::string_view from, std::string_view to);
@@ -65,7 +65,7 @@ class Argument {
 };
 
 // "{0}" and, with a format, "{1:D2}", "{0:0.0}", "{0:00}", "{0:N0}". Placeholders without an argument stay,
-// and those inside an argument are ignored.
+// and those in the text of an argument are not replaced.
 std::string FormatList(std::string_view text, const std::vector<Argument>& arguments);
 template <class... T>
 std::string Format(std::string_view text, T&&... arguments) {

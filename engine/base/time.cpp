@@ -33,7 +33,7 @@ struct Moment {
   double real;
   std::int64_t utc;
 };
-thread_local std::optional<Moment> still;  // while the thread has a FrozenClock
+thread_local std::optional<Moment> still;  // set while the thread has a FrozenClock
 
 }  // namespace
 

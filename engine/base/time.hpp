@@ -16,7 +16,7 @@ class Time {
   static inline float scale = 1;
   static constexpr float kFixedStep = 0.02f;
 
-  static void Turn(double seconds);  // advances time; the system clock no longer does
+  static void Turn(double seconds);  // advances time, which no longer follows the system clock
   static void SetUtc(std::int64_t milliseconds);
   static void UseSystemClock();
 

@@ -61,7 +61,7 @@ std::int64_t ToInt(const Value& v, std::size_t bytes) {
     integer = static_cast<std::int64_t>(std::clamp(v.real, -9.2e18, 9.2e18));
   else if (v.type->kind != Kind::Int && v.type->kind != Kind::Bool)
     ThrowWrongType(v, typeid(int));
-  // Accepts both the unsigned form of a checksum, and -1 for a mask of all bits.
+  // Accepts signed and unsigned numbers of this size: checksums come unsigned, masks of all bits as -1.
   const std::int64_t beyond = std::int64_t{1} << (bytes < sizeof integer ? bytes * 8 : 0);
   if (beyond > 1 && (integer >= beyond || integer < -beyond / 2))
     throw std::runtime_error("the number is too large: " + v.Text());

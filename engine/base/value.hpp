@@ -78,7 +78,7 @@ struct Type {
   const MapOps* map = nullptr;
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
   bool isEnum = false;
-  bool isOptional = false;              // may be nil; the other members describe other values
+  bool isOptional = false;              // may be nil; the other members describe a value that is not
   constexpr bool IsReference() const {  // true for an object, record, script function or table
     return !isOptional && (target || kind == Kind::Table || (kind == Kind::Function && !call));
   }
@@ -147,7 +147,7 @@ class Args {
   friend struct reflect::TypeOf<Args>;
 };
 
-// Script values that the client holds.
+// Functions and tables of scripts, as the client holds them.
 class ScriptFunction {
  public:
   virtual ~ScriptFunction() = default;
@@ -176,7 +176,7 @@ double ToReal(const Value&);
 const std::string& ToText(const Value&);
 Object* ToObject(const Value&);  // null for nil; throws if destroyed
 const std::shared_ptr<void>& ToBox(const Value&, const std::type_info&);
-// The record, list or map itself. Accepts records of derived classes.
+// Returns the record, list or map itself, not a copy. Accepts records of derived classes.
 std::shared_ptr<void> ToShared(const Value&, const std::type_info& target);
 std::shared_ptr<ScriptFunction> ToFunction(const Value&);
 ScriptTable* ToTable(const Value&);

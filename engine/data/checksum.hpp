@@ -13,7 +13,7 @@ std::optional<std::uint32_t> Crc32OfFile(const std::string& path);  // nothing w
 std::string Md5(std::string_view data);
 std::optional<std::string> Md5OfFile(const std::string& path);  // nothing when it cannot be read
 
-// For data that arrives in pieces.
+// The MD5 sum of data that arrives in pieces.
 class Md5Sum {
  public:
   Md5Sum();

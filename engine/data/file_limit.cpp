@@ -34,7 +34,7 @@ std::optional<fs::path> Real(const fs::path& path) {
 
 std::optional<fs::path> Resolved(const fs::path& path);
 
-// Resolves links in the folders of `path`, but not `path` itself. Nothing for "..", which has no name.
+// Resolves links in the folders of `path`, but not `path` itself. Returns nothing if it ends in "." or "..".
 std::optional<fs::path> ResolveFolder(const fs::path& path) {
   const fs::path name = path.filename(), parent = path.has_parent_path() ? path.parent_path() : ".";
   if (name.empty() && path.has_relative_path()) return ResolveFolder(parent);  // a path like "a/"
@@ -44,8 +44,8 @@ std::optional<fs::path> ResolveFolder(const fs::path& path) {
   return folder ? std::optional(*folder / name) : std::nullopt;
 }
 
-// Follows all links; the end of `path` may be missing. Nothing for a link that leads nowhere: a file made
-// under its name would lie elsewhere.
+// Follows all links; the end of `path` may be missing. Returns nothing for a link that leads nowhere: a file
+// made under its name would lie elsewhere.
 std::optional<fs::path> Resolved(const fs::path& path) {
   if (path.empty()) return path;
   std::error_code error;
@@ -64,7 +64,7 @@ bool IsIn(const std::vector<std::string>& folders, const std::string& path) {
   return std::ranges::any_of(folders, [&](auto& folder) { return IsIn(folder, path); });
 }
 
-// True for new and temporary files ("a.jpg.new"), and folders to write.
+// True for missing files, temporary ones ("a.jpg.new"), and folders that are opened for writing.
 bool IsNew(const fs::path& place, FileLimit::Use use) {
   std::error_code error;
   const auto kind = fs::symlink_status(place, error).type();

@@ -3,13 +3,13 @@
 #include <string>
 #include <vector>
 
-// Limits which files the process opens by name: the scripts of a friend's server run in it. Code that opens
-// a file passes its path through here first, unless that is a constant. Without a limit, paths stay as they
-// are.
+// Limits which files the process may open by name, as it runs the scripts of a friend's server. Code that
+// opens a file passes its path through here first, unless that is a constant. Without a limit, paths stay as
+// they are.
 class FileLimit {
  public:
   // Files in the folders `written` may be read and changed, and those in `read` only read. In `added` files
-  // may be read and created, but not changed. All take single files, too.
+  // may be read and created, but not changed. The lists may also name single files.
   static void Set(const std::vector<std::string>& written, const std::vector<std::string>& read = {},
                   const std::vector<std::string>& added = {});
   static void Lift();
@@ -21,7 +21,7 @@ class FileLimit {
     Write,
     Replace  // deletes or renames: a link itself, not its target
   };
-  // Returns the path to open, without links and "..". Nothing outside of the limit.
+  // Returns the path to open, without links and "..", or nothing if it lies outside of the limit.
   static std::optional<std::string> Find(const std::string& path, Use use);
 
   // Like Find, but throw outside of the limit.
@@ -29,6 +29,6 @@ class FileLimit {
   static std::string PathToWrite(const std::string& path);
   static std::string PathToReplace(const std::string& path);
 
-  // True if `path` lies in `folder`, or is it.
+  // True if `path` lies in `folder`, or is `folder` itself.
   static bool FolderContains(const std::string& folder, const std::string& path);
 };

@@ -49,11 +49,11 @@ class Json {
 
   // Any value as text (5 gives "5", a tree its JSON); null and a missing one give "".
   std::string Text() const;
-  // Numbers, also those written as text; anything else gives 0. Truncated, and clamped to the type's range.
+  // Returns a number, also one written as text, and 0 for anything else. Int and Int64 truncate and clamp it.
   double Number() const;
   int Int() const;
   std::int64_t Int64() const;
-  bool Bool() const;  // true, "true", or a number other than 0
+  bool Bool() const;  // true for true, "true", and numbers other than 0
 
   std::size_t size() const;                            // 0 unless an array or object
   const Json& operator[](std::string_view key) const;  // a Missing value if not there

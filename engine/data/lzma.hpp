@@ -9,7 +9,7 @@
 // is never allocated by a claimed length alone.
 namespace Lzma {
 
-inline constexpr std::uint64_t kLimit = std::uint64_t{1} << 31;  // framed lengths are below it
+inline constexpr std::uint64_t kLimit = std::uint64_t{1} << 31;  // framed data is shorter than this
 
 // Receives the output in pieces.
 using Sink = std::function<void(std::string_view)>;
@@ -21,7 +21,7 @@ void Pack(std::uint64_t length, const Source& data, const Sink& framed);
 std::string Unpack(std::string_view framed, std::uint64_t limit = kLimit);
 void Unpack(std::string_view framed, const Sink& data, std::uint64_t limit = kLimit);
 
-// The bare stream: the 5 property bytes and the length are kept elsewhere.
+// A stream without framing: the caller keeps the 5 property bytes and the length.
 std::string PackRaw(std::string_view data, std::string& properties);
 std::string UnpackRaw(std::string_view properties, std::string_view stream, std::uint64_t length);
 

@@ -47,7 +47,7 @@ std::vector<Pattern::Match> Pattern::All(std::string_view text) const {
   std::vector<Match> all;
   for (std::size_t from = 0; auto match = Find(text, from);) {
     from = match->position + match->groups[0].size();
-    if (match->groups[0].empty())  // step over a whole character
+    if (match->groups[0].empty())  // after an empty match, skips a whole character
       for (++from; from < text.size() && (text[from] & 0xC0) == 0x80;) ++from;
     all.push_back(std::move(*match));
   }

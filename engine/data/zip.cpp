@@ -19,7 +19,7 @@ struct ZipArchive::Bytes {
   virtual ~Bytes() = default;
   virtual std::size_t Read(std::uint64_t from, char* buffer, std::size_t size) const = 0;
   std::uint64_t size = 0;
-  std::mutex mutex;  // the library's handle has one current entry
+  std::mutex mutex;  // guards the library's handle, which has one current entry
 };
 
 namespace {
@@ -52,7 +52,7 @@ struct MemoryBytes : ZipArchive::Bytes {
   std::string data;
 };
 
-// The library's input or output, with its position.
+// Input or output of the ZIP library, with its position.
 struct Cursor {
   ZipArchive::Bytes* bytes = nullptr;
   std::string* written = nullptr;

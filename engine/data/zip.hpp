@@ -7,7 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
-// Reads an entry in order. Stored entries can also seek.
+// Reads an entry of a ZIP archive in order. Uncompressed entries can also seek.
 class ZipStream {
  public:
   virtual ~ZipStream() = default;
@@ -19,7 +19,7 @@ class ZipStream {
 };
 
 // A ZIP archive, in a file or in memory. Any thread may read, and many streams may be open at once; they hold
-// the archive open. A damaged archive is an error.
+// the archive open. Throws for a damaged archive.
 class ZipArchive {
  public:
   struct Entry {
@@ -34,7 +34,7 @@ class ZipArchive {
   static std::string Key(std::string_view name);  // in lower case, with every "\" as "/"
 
   const std::vector<Entry>& Entries() const { return entries; }
-  std::optional<std::size_t> Find(std::string_view key) const;  // files only; of equal keys the first
+  std::optional<std::size_t> Find(std::string_view key) const;  // first file with this key; no folders
   std::unique_ptr<ZipStream> Open(std::size_t index) const;
   std::string Read(std::size_t index) const;
   std::optional<std::string> Read(std::string_view key) const;

@@ -33,10 +33,10 @@ std::string Device::Id() {
   std::string id = Settings::GetText("DEVICE_ID");
   if (!id.empty()) return id;
   std::random_device random;
-  constexpr int kDigits = 32;  // 128 bits: it is a guest's only key
+  constexpr int kDigits = 32;  // 128 bits: the id is a guest account's only key
   for (int i = 0; i < kDigits; ++i) id += "0123456789abcdef"[random() % 16];
   Settings::SetText("DEVICE_ID", id);
-  Settings::Save();  // before an account depends on it
+  Settings::Save();  // saved before an account depends on the id
   return id;
 }
 

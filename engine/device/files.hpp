@@ -12,20 +12,20 @@ class Files {
  public:
   static bool Exists(const std::string& path);           // a file, not a folder
   static std::int64_t Length(const std::string& path);   // 0 if there is none
-  static std::int64_t LastUse(const std::string& path);  // seconds since 1970; or the last change, if later
+  static std::int64_t LastUse(const std::string& path);  // last access or change, in seconds since 1970
   static std::optional<std::string> Read(const std::string& path);
   static std::optional<std::string> Read(const std::string& path, std::int64_t from, std::int64_t count);
-  static void Write(const std::string& path, std::string_view bytes);   // creates missing folders; throws
-  static void Append(const std::string& path, std::string_view bytes);  // throws
+  static void Write(const std::string& path, std::string_view bytes);   // creates folders; throws on failure
+  static void Append(const std::string& path, std::string_view bytes);  // throws on failure
   static bool Delete(const std::string& path);                          // true if nothing is left there
-  static void Copy(const std::string& from, const std::string& to);     // throws
-  static void Rename(const std::string& from, const std::string& to);   // throws; replaces the target
+  static void Copy(const std::string& from, const std::string& to);     // throws on failure
+  static void Rename(const std::string& from, const std::string& to);   // replaces `to`; throws on failure
   static bool MakeFolder(const std::string& path);
   static std::vector<std::string> List(const std::string& folder,
                                        std::string_view ending = {});  // names of files
 
   static std::string Join(std::string_view folder, std::string_view name);
-  static std::string NormalizePath(std::string_view path);  // "\" as "/", runs of "/" as one
+  static std::string NormalizePath(std::string_view path);  // turns "\" into "/", and repeated "/" into one
 
   // True for a plain file name, without any path.
   static bool IsBareName(std::string_view name);

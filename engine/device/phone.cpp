@@ -35,7 +35,7 @@ std::map<std::string, std::string> Members(const std::string& json) {
 
 constexpr double kSlowAnswer = 3;  // seconds
 
-// The camera's picture if none is set.
+// The picture that the simulated camera takes if `samplePicture` is not set.
 Picture SamplePhoto() {
   constexpr int kSide = 256, kSun = 64;
   Picture picture(kSide, kSide);
@@ -93,7 +93,7 @@ std::string FitPhoto(const std::string& file, std::map<std::string, std::string>
   }
 }
 
-// Receipts stay here until the game has them, so a game that was killed finds them later.
+// Keeps receipts until the game has received them, also if it is killed before that.
 std::string ReceiptFile() { return Files::Join(Device::persistentPath, "pay.txt"); }
 
 void DeliverReply(const std::string& reply) {

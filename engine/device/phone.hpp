@@ -55,11 +55,11 @@ class Phone {
 class DesktopPhone : public Phone {
  public:
   std::string sdk, platform,
-      platformSource;             // the edition; if `platform` is empty, "getplatform" is only echoed
+      platformSource;             // answers to "getplatform", which is only echoed if `platform` is empty
   std::string account, password;  // for signing in; empty: an account for this device
   std::string loginType;          // kind of account: "2" or "3" for one of a social network
-  // Simulated store. It answers with `rechargeResult` after three seconds; if that is empty, it calls
-  // `showOrder`, and Settle answers.
+  // Simulated store. It answers with `rechargeResult` after three seconds. If that is empty, it calls
+  // `showOrder`, and whatever shows the order answers by Settle.
   static constexpr const char *kPaid = "0", *kFailed = "1", *kCancelled = "2", *kSilent = "silent";
   std::string rechargeResult;
   std::function<void(std::map<std::string, std::string>)> showOrder;
@@ -102,7 +102,7 @@ class DesktopPhone : public Phone {
 
  private:
   void Answer(std::map<std::string, std::string> reply, double seconds = 0);
-  std::map<std::string, std::string> listeners;  // command type to opid
+  std::map<std::string, std::string> listeners;  // opid of the listener, by command type
   std::string clipboard;
 };
 

@@ -8,7 +8,7 @@ constexpr std::string_view kSecrets[] = {"passwd", "password",   "passwdstr", "r
 
 bool IsSecret(std::string_view word, std::string_view before) {
   if (word == "key" && (before.ends_with(" has ") || before.ends_with(" has no ")))
-    return false;  // the key of a table
+    return false;  // as in "has no key 5": the key of a table
   const std::string name = Lower(word);
   return name.ends_with("token") || name.ends_with("signature") || name.ends_with("secret") ||
          name.ends_with("_private") || std::ranges::count(kSecrets, name);
@@ -29,7 +29,7 @@ std::size_t EndOfQuotedText(std::string_view text, std::size_t quote, std::size_
   return text.size();
 }
 
-// The end of a word, a quoted text, or a whole list or object.
+// Returns the end of a word, of a quoted text, or of a whole list or object.
 std::size_t EndOfValue(std::string_view text, std::size_t at) {
   int depth = 0;
   do {

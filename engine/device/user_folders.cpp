@@ -22,7 +22,7 @@ std::string Listed(const std::string& home, const std::string& key) {
   constexpr std::string_view kHome = "$HOME";
   std::string settings = EnvironmentVariable("XDG_CONFIG_HOME"), listed;
   if (!settings.starts_with('/')) settings = Files::Join(home, ".config");
-  std::ifstream list(Files::Join(settings, "user-dirs.dirs"));  // outside of `FileLimit`
+  std::ifstream list(Files::Join(settings, "user-dirs.dirs"));  // the list lies outside of `FileLimit`
   for (std::string row; std::getline(list, row);) {
     const std::string_view line = Trim(row);
     if (!line.starts_with(key + "=\"")) continue;

@@ -52,7 +52,7 @@ class Batch {
   bool shown = true;
   std::vector<Vertex> vertices;
   std::vector<std::uint32_t> indices;                // triangles; if empty, each four vertices are a quad
-  std::array<std::shared_ptr<Texture>, 4> textures;  // so that atlas and glyphs share a draw call
+  std::array<std::shared_ptr<Texture>, 4> textures;  // several, so that atlas and glyphs share a draw call
   std::shared_ptr<Material> material;                // null for plain widgets; its texture, if set, is page 0
   std::vector<Clip> clips;                           // up to three
   bool depthTest = false;                            // hidden by nearer 3D objects

@@ -6,7 +6,7 @@ struct Ray {
   Vector3 At(float distance) const { return origin + direction * distance; }
 };
 
-// What a camera clears first. Black: the colours only, the depth of earlier cameras stays.
+// Cleared by a camera before it draws. Black clears only colours: the depth of earlier cameras stays.
 ENUM(CameraClear, Sky, Color, Depth, Nothing, Black);
 
 // Draws the active renderers and batches whose node's layer is in its mask. Screen points are pixels from the

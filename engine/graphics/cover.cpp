@@ -9,7 +9,7 @@ std::int64_t since = 0, until = 0;  // first and last frame of the latest cover
 void Cover::SetFront(const Cover& cover) {
   front = cover;
   if (!cover.camera) return;
-  if (until + 1 < Time::Frames()) since = Time::Frames();  // unless the last frame had one
+  if (until + 1 < Time::Frames()) since = Time::Frames();  // a new cover: the previous frame had none
   until = Time::Frames();
 }
 

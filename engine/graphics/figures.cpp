@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float kErrors[] = {0.005f, 0.0075f, 0.011f, 0.016f, 0.024f, 0.036f};  // a figure is 1.5 high
+constexpr float kErrors[] = {0.005f, 0.0075f, 0.011f, 0.016f, 0.024f, 0.036f};  // a figure is 1.5 units high
 
 struct Member {
   std::uint32_t skeleton;  // id of its first bone
@@ -21,7 +21,7 @@ struct MergedFigure {
   SkinnedMesh whole;
   std::shared_ptr<Mesh> fine;
   std::shared_ptr<Mesh> coarse[2][std::size(kErrors)];  // [0] visible, [1] for shadows; built on demand
-  std::ptrdiff_t steps[2] = {-1, -1};                   // in use: index in `coarse` from 1; 0 is `fine`
+  std::ptrdiff_t steps[2] = {-1, -1};                   // mesh in use: 0 is `fine`, n is `coarse[..][n - 1]`
   std::vector<std::shared_ptr<Mesh>> made;  // source meshes; kept, so that their addresses stay unique
   std::vector<std::size_t> apart;           // members drawn separately: another rest pose
   std::int64_t used = 0;
@@ -109,7 +109,7 @@ void MergeFigures(std::vector<Renderer*>& renderers, const MeshErrorLimits& limi
       return next.material != first->material || next.part->bones != first->part->bones;
     });
     if (end - first == 1 && BlendingOf(first->material->shader) != Blending::None)
-      renderers.push_back(first->part);  // a face is drawn alone
+      renderers.push_back(first->part);  // a transparent part, such as a face, is drawn alone
     else
       AddMerged({first, end}, limits, renderers);
     first = end;

@@ -62,7 +62,7 @@ std::size_t HashWith(std::size_t stamp, const Things&... things) {
 // Draws widget geometry and particles.
 class BatchPainter {
  public:
-  // From back to front. Small batches are merged.
+  // Draws batches from back to front, small ones together in one draw call.
   static void Draw(std::span<Batch* const> batches, const Matrix& viewProjection);
   static void EndFrame();
   static void Prepare(const Material* material, const std::array<std::shared_ptr<Texture>, 4>& textures,

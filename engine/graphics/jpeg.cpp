@@ -74,7 +74,7 @@ struct Reader {
 
  private:
   void ChooseDecodeScale() {
-    constexpr int kWhole = 8;  // the library reduces in eighths
+    constexpr int kWhole = 8;  // the library scales by eighths
     const std::int64_t width = file.image_width, height = file.image_height;
     RequirePictureSize(width, height, kMostPixelsOfACamera);
     int eighths = kWhole;

@@ -133,7 +133,7 @@ void MeshPainter::Send(Mesh& mesh) {
     glVertexAttribIPointer(4, 4, GL_UNSIGNED_BYTE, sizeof(Weights), place(offsetof(Weights, joints)));
     glVertexAttribPointer(5, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(Weights),
                           place(offsetof(Weights, weights)));
-    glBindBuffer(GL_ARRAY_BUFFER, mesh.buffers[0]);  // index of the owner in a SkinnedBatch
+    glBindBuffer(GL_ARRAY_BUFFER, mesh.buffers[0]);  // attribute 6: owner in a SkinnedBatch
     glVertexAttribIPointer(6, 1, GL_UNSIGNED_BYTE, sizeof(Vertex), place(offsetof(Vertex, normal) + 3));
   }
   send(GL_ELEMENT_ARRAY_BUFFER, mesh.buffers[2], mesh.indices);

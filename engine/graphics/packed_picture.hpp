@@ -16,8 +16,8 @@ std::string Pack(const Picture& picture);
 bool Is(std::string_view bytes);
 std::pair<int, int> SizeOf(std::string_view bytes);  // throws for an invalid size
 
-// Also takes PNG and JPEG, as one piece; anything else throws, perhaps after some rows. Passes the rows from
-// the top, as many at a time as fit the processor's cache; `take` may change them.
+// Receives rows from the top, as many at a time as fit the processor's cache, and may change them. Unpack
+// also takes PNG and JPEG, as one piece. Anything else throws, perhaps after some rows.
 using TakeRows = std::function<void(int first, int rows, std::uint8_t* pixels)>;
 void Unpack(std::string_view bytes, const TakeRows& take);
 Picture Read(std::string_view bytes);

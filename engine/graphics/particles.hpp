@@ -13,7 +13,7 @@ class ParticleSystem : public Renderer {
   float delay = 0, duration = 1;
   bool loop = true;
   float rate = 10;  // per second
-  int burst = 0;    // emitted at each round's start
+  int burst = 0;    // particles emitted at the start of each `duration`
   int most = 300;
   bool flat = false;   // in the node's xz plane instead of facing the camera
   bool stays = false;  // particles stay in place when the node moves

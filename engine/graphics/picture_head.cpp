@@ -12,7 +12,7 @@ namespace {
 constexpr std::int64_t kLargestSide = 16384, kMostSmallPixels = 2048 * 2048;
 constexpr std::string_view kPng = "\x89PNG";
 
-class Numbers {  // reads a file; 0 beyond its end
+class Numbers {  // reads numbers from a file's bytes; 0 beyond their end
  public:
   explicit Numbers(std::string_view bytes) : bytes(bytes) {}
   int Byte(std::size_t at) const { return at < bytes.size() ? static_cast<std::uint8_t>(bytes[at]) : 0; }

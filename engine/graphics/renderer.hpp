@@ -28,7 +28,7 @@ class Renderer : public Component, public Fadeable {
   Color GetTint() const override { return tint; }
   void SetTint(Color color) override { tint = color; }
 
-  bool IsVisible() const { return seen; }          // by any camera, in the last frame
+  bool IsVisible() const { return seen; }          // true if any camera saw it in the previous frame
   const DrawingParent* FindDrawingParent() const;  // the widget or panel above this node
 
   struct Ball {

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A draw: part of a mesh, or a particle system.
+// Something to draw: a part of a mesh, or a particle system.
 struct Item {
   Renderer* renderer;
   std::size_t part;
@@ -166,7 +166,7 @@ void JoinSkinnedMeshes(std::vector<Item>& items, const Camera& camera) {
   }
 }
 
-// Opaque items first, then blended ones from far to near.
+// Returns opaque items first, then blended ones from far to near.
 const std::vector<Item>& CollectItems(const Camera& camera, std::vector<Renderer*>& run) {
   static const Shader* hidden = FindShader("hidden");
   static const Material cloud("haze");
@@ -200,7 +200,7 @@ const std::vector<Item>& CollectItems(const Camera& camera, std::vector<Renderer
     if (a.distance == b.distance)
       return std::pair(a.renderer->Id(), a.part) < std::pair(b.renderer->Id(), b.part);
     if (a.blended) return a.distance > b.distance;
-    return a.distance < b.distance;  // skips shading hidden pixels
+    return a.distance < b.distance;  // from near to far, so that hidden pixels are not shaded
   });
   return items;
 }

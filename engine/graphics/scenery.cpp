@@ -10,7 +10,7 @@ constexpr std::uint32_t kPatchTriangles = 32;
 
 struct Movement {
   std::uint32_t moves;
-  std::int64_t restsFrom = 0;  // frame number
+  std::int64_t restsFrom = 0;  // frame from which it counts as still
 };
 std::unordered_map<int, Movement> movements;  // by the renderer's id
 

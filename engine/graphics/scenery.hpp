@@ -10,7 +10,7 @@ class Scenery {
   static bool IsStill(const Renderer& renderer);
   static bool IsMerged(const Renderer& renderer, const Material& material);
 
-  // The merged renderer, without a node, for perspective cameras; or none.
+  // Returns the merged renderer, which has no node, or null. Only for perspective cameras.
   static Renderer* MergedRendererFor(const Camera& camera);
   static void EndFrame();  // frees the merged mesh if no longer drawn
 };

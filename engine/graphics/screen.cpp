@@ -200,7 +200,7 @@ void Paint() {
   state.drawCalls = 0;
   state.isBegun = false;
   DrawScenes(true);
-  BindFrame();  // also if nothing was drawn
+  BindFrame();  // clears the frame even if nothing was drawn
   state.lastDrawCalls = state.drawCalls;
   glDisable(GL_SCISSOR_TEST);
   state.painted = true;
@@ -302,7 +302,7 @@ void Screen::Open(Kind kind, int width, int height, const std::string& title) {
   if (kind == Kind::None) return;
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // the game itself unifies touches and mouse
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or a long composition is cut
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else a long composition is cut
   if (!title.empty()) SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   if (kind == Kind::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   auto require = [](bool done, const char* refusal) {
@@ -393,7 +393,7 @@ Picture Screen::Portrait(const Camera& camera) {
   const int height = std::min(static_cast<int>(area.y + area.height), state.height) - bottom;
   if (!Draws() || width <= 0 || height <= 0) return {};
   MakeBuffers();
-  state.canvas = state.frames[0];  // windows have no alpha
+  state.canvas = state.frames[0];  // not the window, which has no alpha
   state.isBegun = false;
   BindFrame();
   glClearColor(0, 0, 0, 0);

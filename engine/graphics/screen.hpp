@@ -34,7 +34,7 @@ class Screen {
   // Renders one camera now, with a transparent background.
   static Picture Portrait(const Camera& camera);
 
-  // A window redraws only if its picture would change.
+  // True if the last frame was not redrawn, because the window's picture would not have changed.
   static bool WasFrameKept();
   static void Repaint();  // redraws even an unchanged picture
 

@@ -68,7 +68,7 @@ uniform highp sampler2D poses;  // a row for each owner
 uniform int firstRow;
 vec4 Bone(int i) { return texelFetch(poses, ivec2(i, firstRow + int(owner)), 0); }
 #elif defined(SKINNED)
-uniform vec4 bones[192];  // three rows each
+uniform vec4 bones[192];  // three rows per bone
 vec4 Bone(int i) { return bones[i]; }
 #endif
 uniform vec4 tint;

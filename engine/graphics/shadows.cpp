@@ -85,7 +85,7 @@ void DrawShadowMap(ShadowMap& map, const std::vector<Renderer*>& casters) {
   for (Renderer* caster : casters) {
     const Mesh& mesh = **caster->Shape();
     const Program& program = Program::Use(paint, Program::Caster | MeshPainter::ProgramFormOf(*caster));
-    std::uint32_t first = 0, end = 0;  // consecutive parts take one call
+    std::uint32_t first = 0, end = 0;  // consecutive parts are drawn in one call
     for (std::size_t part = 0; part < mesh.parts.size(); ++part) {
       if (!Casts(*caster, part)) continue;
       if (mesh.parts[part].first != end) {

@@ -10,7 +10,7 @@ constexpr std::size_t kRow = 192;  // texels: 3 per bone, for as many bones as t
 std::map<std::size_t, SkinnedBatch> crowds;  // by `key`, see SkinnedBatch::Of
 
 // Poses of all batches in a camera's image: collected before the first is drawn, and uploaded together. Three
-// textures take turns, so that no upload waits for the last frame.
+// textures take turns, so that no upload waits for the previous frame.
 struct {
   std::vector<Vector4> rows;
   bool areSent = false;
@@ -81,7 +81,7 @@ void SkinnedBatch::BuildMesh() {
     mesh->vertices.insert(mesh->vertices.end(), &own.vertices[lowest], &own.vertices[highest] + 1);
     mesh->weights.insert(mesh->weights.end(), &own.weights[lowest], &own.weights[highest] + 1);
     for (std::size_t i = lowest + shift; i < mesh->vertices.size(); ++i)
-      mesh->vertices[i].normal[3] = static_cast<std::int8_t>(owner);  // otherwise unused
+      mesh->vertices[i].normal[3] = static_cast<std::int8_t>(owner);  // this fourth byte is otherwise unused
     for (auto corner : corners) mesh->indices.push_back(corner + shift);
   }
   auto& [first, part] = members[0];

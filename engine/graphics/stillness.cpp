@@ -1,5 +1,5 @@
-// Detects that a frame would look like the last one, which is then kept. Hashes all that widgets are drawn
-// from; TextureChanges covers texts and textures that were written.
+// Detects that a frame would look like the previous one, which is then kept. Hashes all that widgets are
+// drawn from; TextureChanges covers texts and textures that were written.
 #include "engine/graphics/cover.hpp"
 #include "engine/graphics/gl.hpp"
 #include "engine/graphics/particles.hpp"

@@ -7,7 +7,7 @@
 
 struct TextureFields {
   static std::string& SourceOf(Texture& texture) { return texture.source; }
-  // Scripts read the size.
+  // Lets scripts read the size.
   static constexpr reflect::Field fields[] = {
       {"width", &reflect::TypeOf<int>::type, __builtin_offsetof(Texture, width)},
       {"height", &reflect::TypeOf<int>::type, __builtin_offsetof(Texture, height)}};
@@ -28,7 +28,7 @@ void Premultiply(std::uint8_t* pixels, std::size_t count) {
       for (int part = 0; part < 3; ++part) p[part] = static_cast<std::uint8_t>((p[part] * p[3] + 127) / 255);
 }
 
-// Transparent for a damaged file, so that its window still opens.
+// Returns transparent pixels for a damaged file, so that its window still opens.
 std::vector<std::uint8_t> PixelsOf(const std::string& path, std::string_view file, std::size_t size) {
   std::vector<std::uint8_t> pixels;
   RunGuarded("asset " + path, [&] { pixels = PackedPicture::Read(file).pixels; });

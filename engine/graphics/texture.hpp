@@ -23,7 +23,7 @@ class Texture : public Asset {
   void Write(int x, int y, int width, int height, const std::uint8_t* pixels);
   Picture Read() const;  // all pixels, also after the upload
 
-  unsigned Use();  // the GL name, after any upload; main thread, while drawing
+  unsigned Use();  // uploads if needed, and returns the GL name; main thread, while drawing
 
  private:
   friend struct TextureFields;

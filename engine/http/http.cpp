@@ -22,7 +22,7 @@ using Clock = std::chrono::steady_clock;
 
 const std::string kLocal = "file:///";
 constexpr long kTrickle = 100;  // bytes a second; anything slower counts as a stall
-// A fast connection may fill a hundred of these per step, before they are read.
+// Size of the library's buffers. A fast connection may fill a hundred in one step, before they are read.
 constexpr long kLibraryBuffer = 64 * 1024;
 
 void StartLibrary() {

@@ -70,7 +70,7 @@ class HttpStream {
 
   int Status();                               // waits for the answer
   std::int64_t Length();                      // the body's length, -1 if unknown
-  std::int64_t BodyOffset();                  // servers may ignore the requested range
+  std::int64_t BodyOffset();                  // where the body begins in the file: servers may ignore `range`
   std::string Header(std::string_view name);  // "" if missing
 
   std::size_t Read(char* buffer, std::size_t size);  // waits for at least one byte; 0 at the end
@@ -105,7 +105,7 @@ class HttpCall {
   float Progress() const;
   float UploadProgress() const;
 
-  // Only once IsDone():
+  // Call these only once IsDone() is true:
   const std::string& Error() const;  // empty after a success
   int Status() const;
   const std::string& Bytes() const;

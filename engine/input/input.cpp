@@ -12,8 +12,8 @@ METHODS(Input, TouchCount, MouseDown, MouseUp, MouseHeld, MousePosition, KeyDown
 namespace {
 
 constexpr int kKeyFinger = 1000;      // first finger number of bound keys
-constexpr double kLongestAnswer = 1;  // seconds; a key may be handled after its frame
-constexpr int kNextTap = 10'000;      // offset for a finger that taps again before its last tap is handled
+constexpr double kLongestAnswer = 1;  // seconds in which a key press may still be handled
+constexpr int kNextTap = 10'000;  // offset for a finger that taps again before its previous tap is handled
 
 struct Waiting : InputEvent {
   double since = std::numeric_limits<double>::infinity();  // when it was first postponed
@@ -76,7 +76,7 @@ bool IsTyped(const InputEvent& event) {
          (event.kind == InputEvent::Kind::Key && Keyboard::IsTextInputOn());
 }
 
-// Returns another number if the finger's last tap is still in progress.
+// Returns another number if the finger's previous tap is still in progress.
 int FingerNumberFor(const InputEvent& event) {
   auto& state = Now();
   Finger& finger = state.fingers.try_emplace(event.code, Finger{event.code}).first->second;
@@ -101,7 +101,7 @@ void ApplyEvent(const InputEvent& event) {
       break;
     case InputEvent::Kind::Mouse:
       state.mouse = event.position;
-      if (event.code < 0) break;  // it only moved
+      if (event.code < 0) break;  // the mouse only moved
       if (event.down)
         state.buttons.insert(event.code);
       else
@@ -185,12 +185,12 @@ Vector2 ToScreenPoint(Uint32 window, int x, int y) {
           (1 - static_cast<float>(y) / static_cast<float>(std::max(height, 1)))};
 }
 
-std::vector<SDL_FingerID> fingers;  // by posted `code`; -1: none
+std::vector<SDL_FingerID> fingers;  // SDL's finger for each posted `code`; -1: none
 
 void PostWindowEvent(const SDL_Event& event) {
   using Kind = InputEvent::Kind;
   static bool isShortcut = false;  // true while a shortcut's key is down
-  // When the event occurred.
+  // Time::Real() at which the event occurred.
   const double time = Time::Real() - (SDL_GetTicks() - event.common.timestamp) / 1000.0;
   switch (event.type) {
     case SDL_FINGERDOWN:
@@ -325,7 +325,7 @@ void Input::UnbindKey(Key key) {
   const auto bound = state.keyPoints.extract(static_cast<int>(key));
   if (!bound) return;
   const auto isItsFinger = [&](int number) { return number % kNextTap == kKeyFinger + bound.key(); };
-  // Drops waiting touches, which were not meant for what comes next, and releases the finger.
+  // Drops waiting touches, which were meant for the old binding, and releases the finger.
   std::erase_if(state.waiting, [&](const InputEvent& event) {
     return event.kind == InputEvent::Kind::Touch && isItsFinger(event.code);
   });

@@ -11,7 +11,7 @@ struct Touch {
   double time = 0;  // Time::Real() of the finger's last event
 };
 
-// Keys of a character have its ASCII code (upper case), listed or not.
+// Character keys have their ASCII code (upper case), also those that are not listed.
 ENUM(Key, None = 0, Backspace = 8, Tab = 9, Return = 13, Escape = 27, Space = 32, Equals = 61, Delete = 127,
      Left = 256, Right, Up, Down, Home, End, Shift, Control, Back = 512);
 

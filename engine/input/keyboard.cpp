@@ -50,7 +50,7 @@ Key Keyboard::KeyOf(const SDL_Keysym& pressed) {
 
 std::string Keyboard::KeyLabel(Key letter) {
   constexpr char32_t kFirstWithoutGlyph =
-      0x530;  // after Latin, Greek and Cyrillic; other keys show Latin, too
+      0x530;  // after Latin, Greek and Cyrillic; keyboards of other scripts show Latin, too
   const int code = static_cast<int>(letter);
   const std::string usual(1, static_cast<char>(code));
   if (!SDL_WasInit(SDL_INIT_VIDEO) || code < 'A' || code > 'Z') return usual;

@@ -10,10 +10,10 @@ struct SDL_Keysym;
 class Keyboard {
  public:
   static Key KeyOf(const SDL_Keysym& pressed);  // None if the game does not use the key
-  static std::string KeyLabel(Key letter);      // in the layout of this keyboard
-  // With Control or Command: by letter, or by position if the layout has no Latin letters.
+  static std::string KeyLabel(Key letter);      // the character on the key, in the current layout
+  // The letter of a key pressed with Control or Command; by position if the layout has no Latin letters.
   static char ShortcutOf(const SDL_Keysym& pressed);  // 'c', or 0
-  // Input fields get shortcuts as text, by control characters.
+  // Edit commands, which input fields receive as typed control characters.
   static constexpr const char *kSelectAll = "\x01", *kCopy = "\x03", *kCut = "\x18";
   static std::string EditCommandOf(const SDL_Keysym& pressed);  // kSelectAll, kCopy, kCut or ""
 

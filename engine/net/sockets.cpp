@@ -45,7 +45,7 @@ void After(asio::io_context& context, std::chrono::steady_clock::duration time, 
   });
 }
 
-// Drops the job if the loop has stopped: sockets may end with it.
+// Runs `job` on the loop's thread. Drops it once the loop has stopped: some sockets end together with it.
 template <class F>
 void PostTo(asio::io_context& context, F job) {
   ++moves;
@@ -64,7 +64,7 @@ void EnableKeepAlive(int handle) {
   set(IPPROTO_TCP, TCP_USER_TIMEOUT, 30'000);
 }
 
-// Else a browser started by the game would inherit the socket, and keep it open after a crash.
+// Keeps a browser that the game starts from inheriting the socket, and holding it open after a crash.
 void SetCloseOnExec(int handle) { fcntl(handle, F_SETFD, FD_CLOEXEC); }
 
 std::string TextOf(const Tcp::endpoint& place) {
@@ -94,7 +94,7 @@ class EventGate {
 
 }  // namespace
 
-// Loop
+// Socket loops
 
 struct SocketLoop::Core {
   asio::io_context context{1};
@@ -227,7 +227,7 @@ struct TcpConnection::Core : std::enable_shared_from_this<Core> {
     });
   }
 
-  // Joins all that the loop's thread sends in one turn into one write, without delaying the first.
+  // Joins all that the loop's thread sends in one job into one write, right after that job.
   void Add(std::string bytes) {
     waiting.push_back(std::move(bytes));
     if (std::exchange(willWrite, true)) return;
@@ -357,7 +357,7 @@ struct TcpListener::Core : std::enable_shared_from_this<Core> {
     });
   }
 
-  // Accepts further waiting connections at once: one per turn would be slow in a rush.
+  // Accepts further waiting connections at once: one per turn would be slow when many players connect.
   void AcceptWaiting() {
     constexpr int kMostAtOnce = 100;
     Error error;
@@ -410,7 +410,7 @@ struct UdpSocket::Core : std::enable_shared_from_this<Core> {
     socket.set_option(asio::socket_base::receive_buffer_size(kBuffer));
     SetCloseOnExec(socket.native_handle());
     socket.connect(target);  // the system now drops packets from others
-    // Else the first receive would set this on the loop's thread, during a send.
+    // Set now, or the first receive would set it on the loop's thread, perhaps during a send.
     socket.native_non_blocking(true);
   }
 
@@ -554,7 +554,7 @@ void UdpListener::Send(const Peer& to, std::string_view bytes) {
   ++moves;
 }
 
-// Names
+// Host names
 
 bool IsAddress(const std::string& text) {
   Error error;

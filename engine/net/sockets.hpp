@@ -27,7 +27,7 @@ class TcpConnection {
     std::function<void()> opened;
     // Returns the number of bytes taken. The rest comes again after 100 ms, before later data.
     std::function<std::size_t(std::string_view bytes)> received;
-    // The connection ended, or could not be opened. Not after Close.
+    // Called when the connection has ended, or could not be opened, but not after Close.
     std::function<void(const std::string& reason)> closed;
   };
 
@@ -52,7 +52,7 @@ class TcpConnection {
 
 class TcpListener {
  public:
-  // Port 0 takes a free one. Throws if the address is in use or not of this machine.
+  // Port 0 takes a free port. Throws if the address is in use or not of this machine.
   TcpListener(SocketLoop& loop, const std::string& address, int port,
               std::function<void(std::shared_ptr<TcpConnection>)> accepted);
   ~TcpListener();
@@ -64,7 +64,7 @@ class TcpListener {
   std::shared_ptr<Core> core;
 };
 
-// Datagrams to and from one address.
+// Exchanges datagrams with one address.
 class UdpSocket {
  public:
   struct Events {
@@ -93,7 +93,7 @@ class UdpListener {
     std::string local;  // own address that the peer writes to; answers must come from it
     auto operator<=>(const Peer&) const = default;
   };
-  // Port 0 takes a free one. Throws if the address is in use or not of this machine.
+  // Port 0 takes a free port. Throws if the address is in use or not of this machine.
   UdpListener(SocketLoop& loop, const std::string& address, int port,
               std::function<void(const Peer& from, std::string_view bytes)> received);
   ~UdpListener();

@@ -14,8 +14,8 @@ static_assert(std::size(kNames) == static_cast<int>(LifeStep::OnDrag) + 1);
 
 std::unordered_map<const reflect::ClassInfo*, std::shared_ptr<ScriptFunction>> replaced[std::size(kNames)];
 
-// Components that may have run OnEnable without OnDisable: a script called the one while they were inactive,
-// or replaced the other. Many register themselves in OnEnable, so `End` calls OnDisable.
+// Components that may have run OnEnable without OnDisable: a script called OnEnable while they were inactive,
+// or replaced OnDisable. Many register themselves in OnEnable, so `End` calls OnDisable.
 std::set<Component*> mayBeRegistered;
 
 void EnableByScript(Object* object, void**, void*) {
@@ -73,7 +73,7 @@ void Component::RunStep(LifeStep step, const Value& argument) {
     if (step == LifeStep::OnDisable) mayBeRegistered.insert(this);
     auto wanted = updates;
     (*body)(this, argument);
-    updates = wanted;  // the default, which `body` may call, ends updates
+    updates = wanted;  // the default method, which `body` may call, ends updates
   });
   if (!Handle::Find(handle)) return;
   const int bit = step <= LifeStep::FixedUpdate ? 1 << static_cast<int>(step) : 0;

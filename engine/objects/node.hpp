@@ -29,7 +29,7 @@ class Node final : public Object {
   void SetSiblingIndex(int index);
   Maybe<Node> Find(std::string_view path) const;  // "a/b": exact, hidden ones too
   Node* Need(std::string_view path) const;        // throws an error with the path if missing
-  bool IsBelow(const Node* other) const;          // or the same node
+  bool IsBelow(const Node* other) const;          // also true for `other` itself
   std::string Path() const;
 
   bool Active() const { return active; }  // own flag, whatever the parents'
@@ -102,7 +102,7 @@ class Node final : public Object {
   void TellTree(std::string_view method, const std::vector<Value>& arguments = {});
 
   // Copies the whole tree; references inside it point into the copy. Keeps local pose and active flags.
-  // Without `parent` it goes under the original's, or if that has none, to the top of the running scene.
+  // Without `parent` it goes under the original's parent, if any, else to the top of the running scene.
   Node* Copy(Node* parent = nullptr) const;
 
   // Transform: local values, and world values computed from them.

@@ -51,7 +51,7 @@ void World::RegisterForUpdates(Component* component) {
   if (!component->started) return starting.push_back(component);
   for (int i = 0; i < 3; ++i) {
     if (!(component->updates >> i & 1)) continue;
-    // If hidden and shown between two updates, it is still on the list, and would run twice.
+    // A component that was hidden and shown between two updates is still on the list, and would run twice.
     std::ranges::replace(updating[i], Ref<Component>(component), Ref<Component>());
     updating[i].push_back(component);
   }

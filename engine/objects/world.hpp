@@ -24,14 +24,14 @@ class World {
   static void On(Phase phase, std::string name, std::function<void()> step,
                  int order = 0);  // lower `order` runs first
 
-  static void Frame(double seconds);  // `seconds` since the last frame
+  static void Frame(double seconds);  // `seconds` since the previous frame
   static void Pause(bool paused);     // calls OnPause; the next frame counts as 0 seconds
   static void Focus(bool gained);
   static void Quit();
   static void Post(
       std::function<void()> call);  // from any thread: runs on the main thread at the start of the next frame
 
-  static Scene& RunningScene();     // where new top nodes go
+  static Scene& RunningScene();     // new top nodes are added to it
   static Scene& PersistentScene();  // stays when scenes change
   static void KeepAcrossScenes(Node* node);
   static Scene* FindScene(std::string_view name);

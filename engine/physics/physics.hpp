@@ -33,7 +33,7 @@ class Collider : public Component {
   Vector3 center{0};
   RigidBody* Body() const;  // the body that moves this collider
 
-  // Where a ray in local space first hits, as a fraction of `direction`; also sets `normal`.
+  // Returns the fraction of `direction` at which a ray in local space first hits; also sets `normal`.
   virtual std::optional<float> Intersect(const Vector3& from, const Vector3& direction,
                                          Vector3& normal) const = 0;
 

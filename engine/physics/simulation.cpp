@@ -34,7 +34,7 @@ class SimulatedObject : public btMotionState {
   std::size_t stamp = 0;
   std::uint32_t id = 0, moves = 0;
   bool dynamic = false, seen = true;
-  btTransform before, now;  // for objects moved by the game: pose after the last frame, and in this step
+  btTransform before, now;  // for objects moved by the game: pose after the previous frame, and in this step
 
   void MoveTowards(float share) {
     const btTransform there = PoseOf(*node);
@@ -142,7 +142,7 @@ class Simulation {
     for (auto& [id, thing] : things) End(*thing);
   }
 
-  // Hash of an object's settings.
+  // A simulated object is rebuilt when this hash of its settings changes.
   static std::size_t HashSettings(const RigidBody* body, const std::vector<Collider*>& colliders) {
     std::size_t stamp = 1;
     auto add = [&](float value) { stamp = stamp * 1000003 + std::hash<float>()(value); };
@@ -163,7 +163,7 @@ class Simulation {
     btVector3 velocity(0, 0, 0);
     if (place) {
       velocity = place->object->getLinearVelocity();
-      world.removeRigidBody(place->object.get());  // keeps its pairs in `inside`
+      world.removeRigidBody(place->object.get());  // unlike End, keeps its pairs in `inside`
     }
     place = std::make_unique<SimulatedObject>();
     SimulatedObject& thing = *place;
@@ -274,7 +274,7 @@ class Simulation {
     report(before, now, false);
   }
 
-  using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;  // the trigger first
+  using Pairs = std::set<std::pair<std::uint32_t, std::uint32_t>>;  // ids of trigger and visitor
   std::unordered_map<std::uint32_t, std::unique_ptr<SimulatedObject>>
       things;  // by the body's or the collider's id
   Pairs inside;
@@ -333,7 +333,7 @@ void CharacterController::Move(Vector3 distance) {
   Vector3 start = place, normal(0), level(distance.x, 0, distance.z);
   bool walks = glm::length(level) > 1e-6f;
   float lifted = 0;
-  if (walks && grounded && stepHeight > 0) {  // over small steps, and down again
+  if (walks && grounded && stepHeight > 0) {  // steps up before it walks, then down again
     float before = place.y;
     go({0, stepHeight * scale, 0}, normal);
     lifted = place.y - before;

@@ -27,7 +27,7 @@ struct Replacement {
 };
 inline std::unordered_map<const reflect::Method*, std::vector<Replacement>> replacements;
 
-// The scripts' thread. Others post calls of script functions to the next frame.
+// The scripts' thread. Other threads post their calls of script functions to the next frame.
 inline std::thread::id home;
 inline bool IsScriptThread() { return std::this_thread::get_id() == home; }
 
@@ -102,7 +102,7 @@ class LuaFunction : public ScriptFunction, public std::enable_shared_from_this<L
   const void* address;
 };
 
-// Values
+// Conversion of values
 void Push(lua_State* l, const Value& v);
 Value Get(lua_State* l, int at);
 // `table[key]` and `table[key] = value`, from the stack. Protected, or a metamethod's error would abort.
@@ -111,7 +111,7 @@ void WriteEntry(lua_State* l);
 bool IsAlive(const ScriptTable& table);
 void ForgetFunctions();
 void PushEnumValue(lua_State* l, const std::type_info& enumeration, std::int64_t value);
-// Never pushes a plain number.
+// Unlike PushEnumValue, never pushes a plain number.
 void PushTypedEnumValue(lua_State* l, const std::type_info& enumeration, std::int64_t value);
 
 constexpr const char* kValue = "client value";

@@ -202,7 +202,7 @@ bool AreAlike(const reflect::Type& one, const reflect::Type& other) {
   return one.kind == other.kind || (isNumber(one.kind) && isNumber(other.kind));
 }
 
-// Ignores SetTouched(on) for a list `touched`.
+// Finds the setter of a property; ignores SetTouched(on) for a list `touched`.
 const std::vector<Method*>* FindSetter(const ClassInfo& info, const std::string& name) {
   const auto* field = info.FindField(name);
   for (auto& setter : {"Set" + Capitalized(name), "Set" + name})
@@ -250,7 +250,7 @@ int Index(lua_State* l) {
       Push(l, type.map->at(boxed.value.Place(), Get(l, 2)));
       return 1;
     }
-    luaL_getmetafield(l, 1, "__metatable");  // Add, Remove
+    luaL_getmetafield(l, 1, "__metatable");  // has the methods Add and Remove
     lua_pushvalue(l, 2);
     lua_rawget(l, -2);
     return 1;
@@ -374,7 +374,7 @@ int Length(lua_State* l) {
   return 1;
 }
 
-const ClassInfo* RecordClass(const Value& v) {  // also for a copied record
+const ClassInfo* RecordClass(const Value& v) {  // also for a copied record; null for other values
   if (v.type->kind != Kind::Record && v.type->kind != Kind::Other) return nullptr;
   return ClassInfo::Find(v.type->target ? *v.type->target : *v.type->id);
 }
@@ -382,7 +382,7 @@ const ClassInfo* RecordClass(const Value& v) {  // also for a copied record
 // Compares objects and shared values by identity, copies and COMPARED records by content.
 bool AreSame(const Value& a, const Value& b) {
   if (!a.type || !b.type) return a.type == b.type;
-  // A first member has its owner's address.
+  // Compares the kind, too: the first member of a struct has the same address as the struct.
   const bool isOneKind = a.type->kind == b.type->kind;
   if (isOneKind && (a.box || a.owner) && a.box == b.box && a.owner == b.owner) return true;
   if (const auto* info = RecordClass(a)) {
@@ -575,7 +575,7 @@ int ClassNewIndex(lua_State* l) {  // writes a static field, or replaces a metho
   return 0;
 }
 
-// Classes derived from a record are shared records, too.
+// Creates an instance. That of a class derived from a record is a shared record, too.
 Value Create(const ClassInfo& info) {
   Value created = info.create ? info.create() : Value();
   if (!created.type || created.type->kind != Kind::Object) return created;
@@ -673,7 +673,7 @@ int CreateEnumValue(lua_State* l) {
   return PushTypedEnumValue(l, enumeration, reflect::ToInt(Get(l, 2))), 1;
 }
 
-// Creates missing tables on the path, as in "Qm.UIManager".
+// Sets a global by its path, as in "Qm.UIManager", and creates missing tables on the way.
 void SetByPath(const std::string& path) {  // pops the value from the stack
   lua_pushglobaltable(L);
   auto parts = Split(path, '.');
@@ -708,7 +708,7 @@ void DefineClasses() {
                 {"__newindex", CallSafely<ClassNewIndex>},
                 {"__call", CallSafely<ClassCreate>}});
   auto classes = ClassInfo::All();
-  // Outer classes first.
+  // Defines outer classes first.
   std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });
   for (auto* info : classes) {
     bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);

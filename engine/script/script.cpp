@@ -186,7 +186,7 @@ void RunOwnBody(Method& method, Object* self, const void* const* arguments, void
 
 void Method::RunReplacement(const void* self, const void* const* arguments, void* result) {
   auto* object = static_cast<Object*>(const_cast<void*>(self));
-  const bool hasEnded = object && !Handle::Find(object->handle);  // scripts see nil
+  const bool hasEnded = object && !Handle::Find(object->handle);  // scripts would get nil for it
   auto* function = IsScriptThread() && !hasEnded ? ReplacementFor(*this, object) : nullptr;
   if (!function) return RunOwnBody(*this, object, arguments, result);
   StackGuard guard(L);

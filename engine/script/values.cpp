@@ -9,7 +9,7 @@ namespace lua {
 
 namespace {
 
-// Makes equal functions equal callbacks.
+// By address, so that callbacks of the same Lua function are equal.
 std::unordered_map<const void*, std::weak_ptr<ScriptFunction>> knownFunctions;
 
 class LuaTable : public ScriptTable {
@@ -63,7 +63,7 @@ void PushBoxed(lua_State* l, const Value& v) {
   luaL_setmetatable(l, kValue);
 }
 
-// Pushes one value per object, by shared_ptr or pointer (`self`, say); it keeps the shared_ptr.
+// Pushes the same value each time for an object, whether it comes as pointer (as `self`) or shared_ptr.
 void PushObject(lua_State* l, const Value& v, Handle handle) {
   lua_rawgeti(l, LUA_REGISTRYINDEX, objects);
   if (lua_rawgeti(l, -1, handle.id) == LUA_TNIL) {

@@ -51,7 +51,7 @@ class AudioClip : public Asset {
   std::condition_variable finished;
   State state = State::Loading;
   int frames = 0, channels = 1, rate = 44100;
-  // One of these holds the samples:
+  // One of these three members holds the samples:
   std::vector<std::int16_t> decoded;    // short files; 16 bits halve the memory
   std::shared_ptr<SoundReader> packed;  // long files, decoded as they play
   std::vector<float> written;

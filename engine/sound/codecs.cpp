@@ -39,7 +39,7 @@ Resampler MakeResampler(AVChannelLayout from, AVSampleFormat formatIn, int rateI
   return resampler;
 }
 
-void DisableLibraryLogs() {  // or the libraries print a line for each damaged byte
+void DisableLibraryLogs() {  // else they print a line for each damaged byte
   static const bool once = (av_log_set_level(AV_LOG_QUIET), true);
   static_cast<void>(once);
 }
@@ -289,10 +289,10 @@ void SoundReader::State::UnpackPiece() {
   unpacked.resize(static_cast<std::size_t>(before) + length);
 }
 
-// Decodes on to the frame, or seeks to it.
+// Decodes on to the frame `wanted`, or seeks to it.
 void SoundReader::State::UnpackAt(std::int64_t wanted) {
   constexpr std::ptrdiff_t kReach = 10;    // pieces that a decoder needs before it sounds right
-  constexpr std::int64_t kKept = 1 << 14;  // frames: the pitch shifter reads ahead, then goes back
+  constexpr std::int64_t kKept = 1 << 14;  // frames kept: the pitch shifter reads ahead, then goes back
   const auto piece = std::ranges::upper_bound(pieces, wanted, {}, &Piece::start) - pieces.begin() - 1;
   if (piece < next || piece > next + kReach) {
     avcodec_flush_buffers(decoder.get());

@@ -27,8 +27,8 @@ float HighPass::Next(float x) {
 }
 
 // A phase vocoder. Splits each window's spectrum into peaks with their slopes; the phase change since the
-// last window gives a peak's exact frequency. The bins of a peak move together, which keeps the tone clear,
-// and their phase advances with the new frequency.
+// previous window gives a peak's exact frequency. The bins of a peak move together, which keeps the tone
+// clear, and their phase advances with the new frequency.
 struct PitchShifter::State {
   using Complex = std::complex<float>;
   int size, hop, filled = 0;

@@ -59,7 +59,7 @@ void RecordStandIn(int frames) {
 }
 
 void Record(void* self, Uint8* stream, int bytes) {
-  // An unplugged device would record silence for ever.
+  // Ignores an unplugged device, which would record silence for ever.
   if (SDL_GetAudioDeviceStatus(static_cast<Recording*>(self)->card) == SDL_AUDIO_STOPPED) return;
   auto* samples = reinterpret_cast<float*>(stream);
   std::scoped_lock lock(mutex);

@@ -140,7 +140,7 @@ Library::Library() {
   if (!context || !alcMakeContextCurrent(context))
     throw std::runtime_error("the sound library did not start");
 
-  std::atexit([] {  // or the library complains
+  std::atexit([] {  // else the sound library complains at exit
     Sound::Close();
     std::scoped_lock lock(Lib().mutex);
     ALCcontext* last = alcGetCurrentContext();
@@ -226,7 +226,7 @@ void RenderForCard(void*, Uint8* stream, int bytes) {
 // Without a sound card, the world's frames drive the sound.
 const bool joined = [] {
   World::On(World::Phase::After, "sound", [] {
-    static double owed = 0;  // frames
+    static double owed = 0;  // frames to render
     auto& lib = Lib();
     std::scoped_lock lock(lib.mutex);
     if (lib.HasCard() || lib.isPaused) return;
@@ -246,7 +246,7 @@ void ReopenLostCard() {
   auto& lib = Lib();
   if (lib.card && SDL_GetAudioDeviceStatus(lib.card) == SDL_AUDIO_STOPPED) {
     LogInfo("The sound card has gone");
-    // Keep the driver: another one would lock the sound server out.
+    // Keeps the driver: another one would lock the sound server out.
     if (const char* driver = SDL_GetCurrentAudioDriver()) SDL_SetHint(SDL_HINT_AUDIODRIVER, driver);
     Sound::Close();
     lib.reopensAt = Now();
@@ -307,7 +307,7 @@ std::vector<float> Voice::State::ReadMono(int frame, int count) const {
   return one;
 }
 
-// Reads ahead to make up for the shifter's delay.
+// Shifts the pitch of a voice, and reads ahead to make up for the shifter's delay.
 void Voice::State::ShiftPitch(float* samples, int count) {
   using P = MixerParameters;
   auto& parameters = *how.group->parameters;
@@ -348,7 +348,7 @@ bool Voice::State::Fill(float* samples, int count) {
 }
 
 void Voice::State::Feed() {
-  if (!isPlaying || clip->GetState() != AudioClip::State::Loaded) return;  // not loaded yet
+  if (!isPlaying || clip->GetState() != AudioClip::State::Loaded) return;  // the clip may still be loading
   auto& lib = Lib();
   if (how.group && how.group->isVoice && appliedChanges != how.group->parameters->changes) Apply();
   int rate = clip->Rate(), frames = clip->Frames();

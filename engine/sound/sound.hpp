@@ -31,7 +31,7 @@ class Sound {
 struct Playback {
   bool loop = false;
   float left = 1, right = 1;
-  float highPass = 0, resonance = 1;  // hertz; 0 is off
+  float highPass = 0, resonance = 1;  // `highPass` in hertz; 0 is off
   std::shared_ptr<const MixerGroup> group;
 };
 

@@ -24,7 +24,7 @@ class Scenes {
     std::string error;
   };
 
-  // Loads next frame. Unless additive, closes all other scenes but the persistent one.
+  // Loads the scene in the next frame. Unless additive, closes all other scenes but the persistent one.
   static void Load(std::string name, bool additive = false);
   static std::shared_ptr<Loading> LoadStepwise(std::string name, bool additive = false);
   static bool IsLoading();

@@ -37,7 +37,7 @@ struct Scope {
   const Source* source;
   Parameters parameters;
   Node* root = nullptr;
-  const Scope* user = nullptr;  // scope of the `use`
+  const Scope* user = nullptr;  // scope of the `use` element that places this piece
   pugi::xml_node content;       // the `use` element
   bool hasSlot = false;
 };
@@ -187,7 +187,7 @@ class Builder {
       else if (name == "layer")
         read(node->layer);
       else if (name == "active")
-        node->SetActive(!text.empty() && text != "false");  // empty parameters hide a part
+        node->SetActive(!text.empty() && text != "false");  // an empty parameter hides the object
       else if (name == "scale" && ToNumber<float>(text))
         node->SetLocalScale(Vector3(*ToNumber<float>(text)));
       else {

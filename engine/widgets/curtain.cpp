@@ -25,7 +25,7 @@ class Curtain : public Component {
   }
 
  private:
-  // Empty unless opaque and filling the screen.
+  // Returns an empty Cover unless the image is opaque and fills the screen.
   Cover Covers() const {
     constexpr float kSolid = 0.999f;
     const auto image = node->Get<Image>();

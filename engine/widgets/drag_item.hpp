@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/widgets/interface.hpp"
 
-// Follows the finger. Subclasses override the steps.
+// An object that follows the finger that drags it. Subclasses override the steps.
 class DragItem : public Component, public TakesDrags {
  public:
   virtual void OnDragStart() {}

@@ -48,7 +48,7 @@ void DropDown::Close() {
 }
 
 // Opens a panel in front of the window, with the rows and a cover. A tap on the cover only closes the list,
-// as a button there may buy or send the choice.
+// as a button below it may buy or send the choice.
 void DropDown::Open() {
   if (IsOpen() || items.empty()) return;
   const auto own = node->Get<Widget>();

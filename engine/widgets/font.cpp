@@ -47,7 +47,7 @@ struct Font::Face {
 
   bool HasFile() const { return !files.empty() && files[0].file; }
 
-  // The font file and the character to draw.
+  // Returns the font file that has the character, and the character to draw.
   std::pair<const File*, char32_t> Find(char32_t character) {
     for (auto& each : files) {
       if (!each.file && !each.path.empty()) {
@@ -126,7 +126,7 @@ std::shared_ptr<FontSymbol> Font::MatchSymbol(std::u32string_view text, std::siz
   return nullptr;
 }
 
-// Files
+// Font files
 
 struct FontReader {
   static std::shared_ptr<Font> Read(std::string bytes) {

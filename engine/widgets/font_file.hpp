@@ -8,7 +8,7 @@ class FontFile : public Asset {
   ~FontFile() override;
 
   bool Has(char32_t character) const;
-  // In ems:
+  // Lengths in ems:
   float ascent = 0.88f;  // from a line's top to its baseline
   bool hasKerning = false;
   float Advance(char32_t character) const;

@@ -9,7 +9,7 @@ class Grid : public Component {
  public:
   Callback<void()> onReposition;
   std::function<int(const Node*, const Node*)>
-      order;  // for Sorting::Custom: negative if the first comes first
+      order;  // for Sorting::Custom: negative if the first node comes first
 
   Arrangement arrangement = Arrangement::Horizontal;
   Sorting sorting = Sorting::Built;

@@ -44,7 +44,7 @@ static std::string WithoutHiddenMarks(const std::string& text) {
   return Encode(letters);
 }
 
-// A slow frame may contain a whole press of Shift.
+// True if Shift was held at `event`: a slow frame may contain a whole press of it.
 static bool ShiftWasHeldAt(const InputEvent& event) {
   const InputEvent* const end = Input::Events().data() + Input::Events().size();
   const auto* next = std::find_if(&event + 1, end, [](const InputEvent& later) {
@@ -106,13 +106,13 @@ static void Highlight(Label* label, const std::string& text, int from, int to, b
   }
 }
 
-// The index at a point, relative to the text's upper left corner.
+// Returns the text's index at `point`, which is relative to the text's upper left corner.
 static int IndexAtPoint(Label* label, Vector2 point) {
   label->UpdateWidgetText();
   return EndOfGraphemeAround(label->Text(), WidgetText::IndexAtPoint(label->Text(), point));
 }
 
-// The index some rows lower.
+// Returns the index at the same place `rowsDown` rows lower.
 static int IndexRowsBelow(Label* label, int place, int rowsDown) {
   label->UpdateWidgetText();
   const Vector2 caret = WidgetText::CaretAt(label->Text(), place);
@@ -183,7 +183,7 @@ void InputField::SetFocus(bool on) {
   if (on == HasFocus()) return;
   if (on && focused) focused->SetFocus(false);
   if (const std::string last = Keyboard::ComposedText(); !on && !last.empty()) {
-    Keyboard::SetTextInput(false);  // first: a change handler may also end the input
+    Keyboard::SetTextInput(false);  // before the change, as its handler may also end the input
     ReplaceSelection(last);         // commits the composed text
     if (!HasFocus()) return;
   }
@@ -213,7 +213,7 @@ void InputField::OnPress(bool down) {
   Show();
 }
 
-// Replaces the selection.
+// Puts `typed` in place of the selection, as far as the limit allows.
 void InputField::ReplaceSelection(std::string_view typed) {
   const auto [from, to] = std::minmax({caret, anchor});
   const std::string before = Cut(value, 0, static_cast<std::size_t>(from)),

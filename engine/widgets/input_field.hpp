@@ -13,7 +13,7 @@ class InputField : public Component {
 
   const std::string& Value() const { return value; }
   void SetValue(const std::string& text);                // cut to the limit; reports only changes
-  int CharacterLimit() const { return characterLimit; }  // UTF-16 units; 0: none
+  int CharacterLimit() const { return characterLimit; }  // UTF-16 units; 0: no limit
   void SetCharacterLimit(int limit) { characterLimit = limit; }
   bool HasFocus() const { return Focused() == this; }
   void SetFocus(bool on);
@@ -38,7 +38,7 @@ class InputField : public Component {
 
  private:
   REFLECTED(InputField);
-  std::string RemoveForbidden(std::string text) const;  // by `kind`
+  std::string RemoveForbidden(std::string text) const;  // removes what `kind` does not allow
   void ReplaceSelection(std::string_view typed);
   void Show();
   std::string value, placeholder;

@@ -26,9 +26,9 @@ std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
   Ref<Node> list;                // the list that drags scroll, or a view around it
   bool isEarly = false;          // aimed at earlier content; does not click
-  bool mayMeanOtherRow = false;  // the list just slid
+  bool mayMeanOtherRow = false;  // the list has just slid by itself
   bool isPressSent = false;
-  double began = 0, shown = 0;  // `shown`: time of the frame that handled it
+  double began = 0, shown = 0;  // `shown`: time of the frame that handled the press
   double aimed = 0;             // time of the content that it is aimed at
 };
 std::map<int, Finger> touches;
@@ -60,7 +60,7 @@ constexpr float kOnePlace = 40;  // layout units: closer taps are at the same pl
 constexpr Vector2 kKeys{-1e6f};  // stands for a key press in place of a position
 constexpr double kNotYetShown = std::numeric_limits<double>::infinity();
 
-// Sets the current event for its own lifetime.
+// Makes a camera and a touch the current ones while it exists.
 class Handling {
  public:
   Handling(InterfaceCamera* camera, InterfaceTouch* touch) : camera(currentCamera), touch(currentTouch) {
@@ -118,7 +118,7 @@ std::vector<int> DrawingPosition(const Node* node, const Node* panel) {
   return standing;
 }
 
-std::optional<Vector3> PointOnBox(const BoxCollider& box, const Ray& ray) {  // world space
+std::optional<Vector3> PointOnBox(const BoxCollider& box, const Ray& ray) {  // in world space
   Matrix toLocal = glm::inverse(box.node->World());
   Vector3 from(toLocal * Vector4(ray.origin, 1)), along(toLocal * Vector4(ray.direction, 0));
   if (!(std::abs(along.z) >= 1e-12f)) return {};  // also NaN, if the scale is 0
@@ -331,7 +331,7 @@ void End(Finger& touch, bool cancelled, double time) {
   if (isTap) tapped.push_back({touch.position, touch.pressed, time, touch.isEarly});
   lastPosition = IntendedPosition(touch);
   Handling handling(touch.camera.get(), &touch);
-  // Also if the pressed object is gone: while held, a list neither springs back nor moves on.
+  // Releases the lists even if the pressed object is gone: held ones neither spring back nor move on.
   EachScrollView(touch.list.get(), [](ScrollView* view) { view->Press(false); });
   Node* pressed = touch.pressed.get();
   if (!pressed) return;
@@ -411,7 +411,7 @@ const bool joined = [] {
 
 }  // namespace
 
-// The root
+// Interface root
 
 Vector2 InterfaceRoot::Size() {
   float aspect =
@@ -429,7 +429,7 @@ void InterfaceRoot::Update() {
   for (auto* label : Label::Live()) label->MarkChanged();  // glyphs are rasterised per pixel size
 }
 
-// Cameras
+// Interface cameras
 
 void InterfaceCamera::Wake() {
   if (node->Get<Camera>()) return;
@@ -440,7 +440,7 @@ void InterfaceCamera::Wake() {
   camera->farClip = 10;
   camera->clear = CameraClear::Depth;
   camera->mask = 1 << (node->layer & 31);
-  camera->order = 10 * node->layer;  // leaves room for other cameras between them
+  camera->order = 10 * node->layer;  // leaves room for other cameras between those of the interface
 }
 
 void InterfaceCamera::OnEnable() {
@@ -501,7 +501,7 @@ bool SecondTaps::MayMeanOtherRow(int finger) { return touches[finger].mayMeanOth
 void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<QuickTapsAllowed>(); }
 
 void SecondTaps::Ignore() {
-  if (!currentCamera || tapped.empty()) return;  // keys press buttons, too
+  if (!currentCamera || tapped.empty()) return;  // not in a tap: a key may have pressed the button
   tapped.back().met = nullptr;
   tapped.back().left = kNotYetShown;
 }

@@ -42,7 +42,7 @@ class InterfaceCamera : public Component {
   static InterfaceTouch& GetMouse(int button) { return GetTouch(-1 - button); }
   static Ref<Node> Hovered();                            // the object below the mouse
   static Vector3 LastTouch();                            // in world space
-  static Ref<Node> TopMost(Vector2 screenPoint);         // the object that would take a touch there
+  static Ref<Node> TopMost(Vector2 screenPoint);         // the object that would take a touch at this point
   static Maybe<InterfaceCamera> For(const Node* node);   // the camera that shows the node's layer
   static Maybe<InterfaceCamera> Find(const Node* node);  // on `node`, above or below it
 
@@ -77,8 +77,8 @@ class Listener : public Component {
   void OnDrag(Vector2 pixels) override { onDrag.Run(StepName("drag"), node, pixels); }
 };
 
-// Implemented by components that handle drags. Without one, or a Listener's onDrag, the enclosing scroll view
-// gets them.
+// Implemented by components that handle drags. If an object has none, nor a Listener with onDrag, the
+// enclosing scroll view gets them.
 class TakesDrags {
  public:
   virtual ~TakesDrags() = default;

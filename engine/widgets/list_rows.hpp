@@ -12,7 +12,7 @@ struct ListRows {
   static void Name(Node* part, const std::string& shown);
 
   // Greys `row`, which a tap has answered or deleted, and keeps it in its place without taps until a second
-  // after the last such tap: a second tap must not hit the next row.
+  // after the latest such tap: a second tap must not hit the next row.
   static void Rest(Node* row);
   // If a row of `list` rests, returns true, and calls `change` to update the list once the rest is over,
   // unless the list is hidden by then.

@@ -18,8 +18,8 @@ struct RowContent : Component {
 CLASS(RowContent, Component);
 
 struct Written {
-  std::optional<std::string> before;           // text in the last frame, if it changed since
-  bool byPlayer = false, wasByPlayer = false;  // the latest change, and the one before
+  std::optional<std::string> before;           // text in the previous frame, if it changed since
+  bool byPlayer = false, wasByPlayer = false;  // the latest change, and the previous one
   double changed = -kNever, since = -kNever;   // `since` ignores the steps of rolling numbers
   double priced = -kNever;                     // last price change that was not by the player
 };
@@ -27,7 +27,7 @@ std::unordered_map<Ref<Label>, Written> words;  // labels that changed recently
 
 struct NewContent {
   Ref<Node> part;
-  bool byPictures = false;  // ignored for rows with a name
+  bool byPictures = false;  // found by sprite names: ignored for rows with a name
   double since = kNever;    // infinite until a frame has shown it
 };
 std::vector<NewContent> renewed;
@@ -43,7 +43,7 @@ std::vector<Slide> slides;
 
 std::vector<std::uint32_t> boxes;                 // ids of active touch boxes
 std::unordered_map<std::uint32_t, double> shown;  // time since which each box is shown
-double uncovered = -kNever;                       // when a full-screen cover went
+double uncovered = -kNever;                       // time at which a full-screen cover went
 
 void UpdateBoxes(double now) {
   static std::vector<std::uint32_t> current;
@@ -68,7 +68,7 @@ bool IsNumberAt(std::string_view text, std::size_t at) {
          !(at > 1 && IsLetter(text[at - 1]) && IsLetter(text[at - 2])) && !(at > 0 && IsDigit(text[at - 1]));
 }
 
-// Moves `at` past the number, such as 1,200.
+// Reads a number, such as 1,200, and moves `at` past it.
 double ReadNumber(std::string_view text, std::size_t& at) {
   double number = 0;
   for (; at < text.size(); ++at) {

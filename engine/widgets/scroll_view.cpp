@@ -162,7 +162,7 @@ void ScrollView::StopMoving() {
   SpringPanel::Stop(node);
 }
 
-// Fingers
+// Touches and wheel
 
 void ScrollView::Press(bool down) {
   if (down) {

@@ -8,7 +8,7 @@ struct SecondTaps {
   static bool IsKeyPressAccepted(Node* target);
   // For code that reads Input: true if the touch was aimed at earlier content.
   static bool WasForEarlierContent(int finger);
-  // For actions on a row's player in a list that scrolls by itself.
+  // True if the list had just scrolled by itself, so that the tap may have been meant for another row.
   static bool MayMeanOtherRow(int finger);
   // Ignores a quick second tap after this one, where it would undo the first, as on a button that opens and
   // closes a list, or be refused, as on "Send".

@@ -158,7 +158,7 @@ void Sprite::OnFill(Geometry& geometry) {
   }
 }
 
-// Frames
+// Sprite animations
 
 void SpriteAnimation::Rebuild() {
   names.clear();
@@ -168,7 +168,7 @@ void SpriteAnimation::Rebuild() {
   if (!atlas) return;
   for (auto& entry : atlas->Entries())
     if (entry.name.starts_with(prefix)) names.push_back(entry.name);
-  // "smile_2" before "smile_10".
+  // Sorts "smile_2" before "smile_10".
   std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
     return a.size() != b.size() ? a.size() < b.size() : a < b;
   });

@@ -20,7 +20,7 @@ class Sprite : public Widget {
   FillDirection fillDirection = FillDirection::Horizontal;
   bool fillFromEnd = false;
   void SetFlip(Flip value);
-  // How the picture's right border is drawn.
+  // Sets how the picture's right border is drawn.
   void SetRightBorder(BorderMode mode) { rightType = mode, MarkChanged(); }
   bool pixelSnap = false;  // snaps to screen pixels
   bool SnapsToPixels() const override { return pixelSnap; }

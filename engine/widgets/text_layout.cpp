@@ -30,7 +30,7 @@ bool IsSwallowed(char32_t c, std::u32string_view before) {
   if (isMark(c)) return before.size() > 1 && isMark(before.back()) && isMark(before[before.size() - 2]);
   const std::size_t last = before.find_last_not_of(U"\u200D\uFE0F");
   const bool joinsLast = before.back() == 0x200D && last != before.npos && IsPicture(before[last]);
-  std::size_t flags = 0;  // two letters each
+  std::size_t flags = 0;  // flag letters right before `c`; two make a flag
   while (isFlag(c) && flags < before.size() && isFlag(before[before.size() - 1 - flags])) ++flags;
   return joinsLast || IsFlagTag(c) || flags % 2;
 }
@@ -48,7 +48,7 @@ TextLayout& TextLayout::Scratch() {
   return scratch;
 }
 
-// [RRGGBB], [RRGGBBAA], [-], [xx], [url=v], [/url]
+// Reads a tag: [RRGGBB], [RRGGBBAA], [-], [xx], [url=v] or [/url].
 std::size_t TextLayout::ParseTag(std::size_t at, std::vector<Style>& pushed, Style& now) {
   std::u32string_view rest = std::u32string_view(text).substr(at);
   if (rest.size() < 3) return 0;

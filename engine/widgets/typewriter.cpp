@@ -29,7 +29,7 @@ void Typewriter::Restart() {
 void Typewriter::Show() {
   auto shown = static_cast<std::size_t>(written);
   std::size_t end = shown ? ends[std::min(shown, ends.size()) - 1] : 0;
-  // The rest stays, transparent, so that no line moves.
+  // Keeps the rest of the text, but transparent, so that no line moves.
   label->SetText(end < text.size() ? text.substr(0, end) + "[00]" + text.substr(end) : text);
 }
 

@@ -219,7 +219,7 @@ void Widget::AnchorNow() {
   SetSize(newWidth, newHeight);
 }
 
-// Places
+// Positions and bounds
 
 std::array<Vector3, 4> Widget::WorldCorners() const {
   Rect rect = LocalRect();
@@ -230,7 +230,7 @@ std::array<Vector3, 4> Widget::WorldCorners() const {
 
 Vector3 Widget::WorldCenter() const { return node->ToWorld(Vector3(LocalRect().Center(), 0)); }
 
-// From the node's space into `space`. Also works if `space` is hidden by scale 0, as the boards of some tabs.
+// Transforms from the node's space into `space`, even if that is hidden by scale 0, as some tabs' boards.
 static Matrix MatrixInto(const Node* space, const Node* node) {
   if (!space) return node->World();
   if (glm::determinant(space->World()) != 0 || !node->IsBelow(space))
@@ -351,7 +351,7 @@ Node* Widget::AddChild(Node* parent, const Node* original) {
   return child;
 }
 
-// Life
+// Life cycle
 
 void Widget::Wake() {
   AnchorNow();

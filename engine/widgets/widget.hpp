@@ -19,7 +19,7 @@ struct Anchor {
 };
 bool ReadText(std::string_view text, Anchor& value);
 
-// What a widget draws, in its own space: quads of four vertices, clockwise from the lower left.
+// The quads that a widget draws, in its own space. Each has four vertices, clockwise from the lower left.
 class Geometry {
  public:
   std::vector<Batch::Vertex> vertices;
@@ -42,7 +42,7 @@ class Widget : public Component, public Fadeable, public DrawingParent {
   void SetWidth(int value) { SetSize(value, height); }
   void SetHeight(int value) { SetSize(width, value); }
   virtual void SetSize(int width, int height);
-  virtual void MakePixelPerfect() {}  // to its picture's size
+  virtual void MakePixelPerfect() {}  // resizes it to its picture's size
 
   const Color& GetColor() const { return color; }
   void SetColor(Color value);  // its alpha fades the widgets below, too

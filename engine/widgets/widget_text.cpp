@@ -148,8 +148,8 @@ std::vector<Rect> WidgetText::Selection(const std::string& text, int from, int t
 }
 
 std::string EscapeMarkup(std::string_view text) {
-  constexpr std::size_t kLongestTag = 8;    // between its brackets, except links
-  const std::u32string all = Decode(text);  // tags count characters
+  constexpr std::size_t kLongestTag = 8;    // characters between the brackets, except in links
+  const std::u32string all = Decode(text);  // tags are measured in characters
   std::u32string result;
   for (std::size_t i = 0; i < all.size(); ++i) {
     result += all[i];
