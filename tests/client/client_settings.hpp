@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/data_manager.hpp"
 
-// Fills the table of client settings with empty ones. Usually, scripts load it.
+// Fills the table of client settings with empty rows. Usually, scripts fill it.
 inline void FillClientSettings() {
   std::vector<Value> rows;
   for (const char* id : {"versionTag", "gateways", "gateways2"}) {

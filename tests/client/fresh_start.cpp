@@ -33,7 +33,7 @@ class FreshStart : public testing::EmptyTestEventListener {
     SetTheClock();
     Time::scale = 1;
     Input::Reset();
-    RecentChanges::Update(Time::Real() - 1, 0);  // a loading screen of the last test must not block taps
+    RecentChanges::Update(Time::Real() - 1, 0);  // a loading screen of the previous test must not block taps
     std::filesystem::remove_all(folder);
     Device::persistentPath = folder.string();
     FileLimit::Set({std::filesystem::temp_directory_path(), "build", PicturesFolder()}, {".", "content"});

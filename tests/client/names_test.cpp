@@ -171,7 +171,7 @@ TEST_F(CodeNames, EveryWindowClassHasATableRowAndTemplate) {
                     }}});
 }
 
-// Global classes of one name violate the one-definition rule: objects may get either's members.
+// Global classes that share a name violate the one-definition rule: objects may get either's members.
 TEST_F(CodeNames, OfClassesAreUnique) {
   std::map<std::string, std::string> places;
   for (auto* folder : {"engine", "client", "server", "tests"})

@@ -79,7 +79,7 @@ TEST_F(ScriptNames, EachClassNamesItsBase) {
       EXPECT_EQ(info->base, base) << "write CLASS(" << info->name << ", " << base->name << ")";
 }
 
-// `if task.IsDone then` would always pass: a method is a function, and true.
+// `if task.IsDone then` would always pass: a method is a function, which counts as true.
 TEST_F(ScriptNames, ScriptConditionsCallTheirMethods) {
   std::set<std::string, std::less<>> questions;
   for (auto* info : reflect::ClassInfo::All())

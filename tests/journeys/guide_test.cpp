@@ -239,7 +239,7 @@ TEST_F(GuideJourney, ARestartBeforeTheFirstSongStillLeadsToOne) {
   choice = "btn_sing";
   FollowTo(kGetIt);
   Restart();
-  FollowOneStep();  // the guide first shows her waiting present
+  FollowOneStep();  // the guide first shows Juno's waiting present
   OpenOwnRoom();
   FollowTo(kPickOne);
   Tap(kRoom + "BottomRight/SelectSong");
@@ -290,7 +290,7 @@ TEST_F(GuideJourney, SingingEnoughLeadsToThePersonalRoomInTheHall) {
   EXPECT_EQ(CurrentStep(), 0);
   Tap(kRoom + "BottomRight/Begin");
   WaitFor("SingGameWindow/Container/BottomRight/Normal/StopSong", 60);
-  server.Do([&] {  // as if she had sung it well
+  server.Do([&] {  // as if Juno had sung the song well
     Session& singer = *server.FindPlayer(usersn);
     singer.Ask<Qm::CS_PacketGameInGameReq>(0, [](auto& request) {
       (request.echo = std::make_shared<Qm::PacketInGameEcho>())->panding.assign(kLines, Qm::PANJUNG::PERFECT);
@@ -365,7 +365,7 @@ TEST_F(GuideJourney, ReconnectingInTheFirstRoomContinuesUnlessTheRoomIsGone) {
   Until("the way to a room", [&] { return CurrentStep() == 801 && Reaches(kHole); });
 }
 
-// She opens a room before the guide points at the button.
+// Juno opens a room before the guide points at the button.
 TEST_F(GuideJourney, LeavingARoomOpenedAheadOfTheGuideLeadsToOneAgain) {
   const std::string wayOut = "DanceWaitingWindow/Container/TopLeft/Return";
   constexpr double kAWhile = 20;

@@ -74,7 +74,7 @@ TEST_F(VeteranAccount, LargeNumbersFitInEveryWindow) {
                              "DanceHallWindow", "RechargeWindow", "GuildWindow", "GuildBattleRankWindow"}) {
     Open(window, std::string(window) == "PersonalWindow" ? Args{RoleManager::Instance().SelfData()} : Args{});
     Seconds(1);
-    Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // closes the notice of her new level
+    Qm::UIManager::CloseWindow("RoleLevelUpWindow", true);  // closes the notice of Juno's new level
     EXPECT_EQ(FindCutNumbers(), "") << window;
     if (!PicturesFolder().empty())
       for (auto [width, height] : kSizes) {

@@ -98,7 +98,7 @@ struct PayJourney : testing::Test, Player {
   GameServer server{{.tables = "build/content/server/tables"}};
   HttpServer updates;
   Platform* phone = nullptr;
-  std::set<bool> hasAvatar;  // HasStore() of each account that has an avatar
+  std::set<bool> hasAvatar;  // values of HasStore() whose account has an avatar
 };
 
 TEST_F(PayJourney, APurchaseAndItsGiftsSurviveARestart) {
@@ -216,7 +216,7 @@ TEST_F(PayJourney, APaymentSurvivesAKillOrADisconnectAtEachStep) {
 TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   Launch();
   WaitFor("yybLoginWindow");
-  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // lets her tap again before the platform answers
+  UIManager::GetWindow<yybLoginWindow>()->waittime = 1;  // allows another tap before the platform answers
   Tap("yybLoginWindow/mask/br/wxlogin");
   SignIn();
   EXPECT_EQ(server.Received<CS_PacketLoginLoginReq>().size(), 1u);
@@ -243,8 +243,8 @@ TEST_F(PayJourney, SigningOutAndABanLeadBackToTheSignIn) {
   EXPECT_EQ(OwnData().ID, usersn);
 }
 
-// In each edition the player signs in, buys, signs out, and stays signed out until she taps. Foreign editions
-// ask the platform for the last used kind of account, until she signs out.
+// In each edition the player signs in, buys, signs out, and stays signed out until the next tap. Foreign
+// editions ask the platform for the last used kind of account, until the player signs out.
 TEST_F(PayJourney, EveryEditionSignsInBuysAndSignsOut) {
   Launch();
   std::vector<std::pair<std::string, std::string>> editions;

@@ -58,7 +58,7 @@ TEST_F(PetJourney, APetIsBoughtFedEvolvedAndWalked) {
   BuyThePup();
   EXPECT_FALSE(Sees("PetResolveWindow"));
   BuyThePup();
-  Tap(kYes);  // she owns this pet already, and confirms
+  Tap(kYes);  // Juno owns this pet already, and confirms
   EXPECT_EQ(Text("PetResolveWindow/Mask/Board/Reward/2/lab_count"), "5");
   Shot("resolved");
   Tap("PetResolveWindow/Mask/Board/btn_ok");

@@ -75,7 +75,7 @@ struct ReleaseJourney : Releasing<Shopping> {
     });
     return may;
   }
-  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // returns once this client has it
+  void ReleaseNow(const std::function<void(Catalogue&)>& change) {  // returns once the client has the release
     Release(change);
     Seconds(1.1);  // the server checks for releases each second
     Until("the new prices", [&] { return KnowsLatestPrices(); });
@@ -373,7 +373,7 @@ TEST_F(ReleaseJourney, OpenClientsShowChangedTaskGoalsAndRewards) {
 }
 
 struct ReleaseAtHome : Releasing<InLove> {
-  void RaiseValues(const char* ending) {  // raises all values with this ending, and waits for the client
+  void RaiseValues(const char* ending) {  // raises values whose names end with `ending`; waits for the client
     auto shown = [] { return Lua("return GlobalConfig.values.PRICES").To<int>(); };
     const int before = shown();
     Release([&](Catalogue& all) {

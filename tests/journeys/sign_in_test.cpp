@@ -346,7 +346,7 @@ TEST_F(SignInJourney, TheListOfServersLoadsDespiteADisconnect) {
   WaitForAvatarMaker();
 }
 
-// Waiting for a reconnect never leads back to the sign-in, however long.
+// Waiting for a reconnect never leads back to the sign-in, however long it takes.
 TEST_F(SignInJourney, EnteringAServerSurvivesDisconnects) {
   server->Replace<CS_PacketBinFileReq>([](Session&, const auto&) {});
   player.Tap("LoginWindow/Board/Guest");

@@ -1,4 +1,4 @@
-// A window is not redrawn while nothing in it changes. Here it is redrawn anyway, and compared.
+// A window is not redrawn while nothing in it changes. These tests redraw it anyway, and compare.
 #include "tests/client/playing.hpp"
 #include "tests/each_picture.hpp"
 #include "tests/hidden_window.hpp"

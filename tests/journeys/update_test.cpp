@@ -214,7 +214,7 @@ TEST_F(UpdateJourney, InstallsPlaysAndStaysUpToDate) {
   }
 }
 
-// This happens after each build on a developer's machine.
+// Each build on a developer's machine rebuilds the package like this.
 TEST_F(UpdateJourney, ARebuiltPackageInstallsItsFilesWithoutDownloads) {
   Start();
   WaitForSignIn();

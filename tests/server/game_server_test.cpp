@@ -145,7 +145,7 @@ TEST_F(GameServerTest, SendsDotsAndNewsToTheClient) {
   news.StartMsgRefresh();
   ASSERT_TRUE(WaitUntil([&] { return dots.IsRedDot(letters) && news.GetUnRedMsgNum() == 1; }));
   const auto kinds = asked();
-  dots.GetAllRedPoint();  // not sent, so soon after the last request
+  dots.GetAllRedPoint();  // sends nothing, so soon after the previous request
   dots.HideRedDot(letters);
   dots.RedDotReq(letters, true);
   EXPECT_TRUE(WaitUntil([&] { return dots.IsRedDot(letters); }));
@@ -240,7 +240,7 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
   listen(voice, *relay->ticket, heard);
   ASSERT_TRUE(WaitUntil([&] { return heard == 1; }));
 
-  Time::Turn(5);  // the player is silent; a client at her address knocks without her ticket
+  Time::Turn(5);  // the player is silent; a client at her address connects without her ticket
   Bytes next;
   MsgListening listening(
       Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,

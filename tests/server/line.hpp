@@ -36,7 +36,7 @@ class RawConnection {
     send(handle, bytes.data(), bytes.size(), MSG_NOSIGNAL);
   }
   template <class Reply>
-  std::shared_ptr<Reply> Hear() {  // the next `Reply`; null if the server has disconnected
+  std::shared_ptr<Reply> Hear() {  // returns the next `Reply`; null if the server has disconnected
     for (std::string head, body; Read(head, Frames::kHead);) {
       if (!Read(body, Frames::Length(head.data()) - Frames::kHead)) break;
       ++heard;
@@ -75,7 +75,7 @@ class RawConnection {
   const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   std::string host;                       // server's host name, sent at sign-in
   int heard = 0;                          // messages received
-  std::int64_t number = 0, answered = 0;  // sent with each request; returned with the last answer
+  std::int64_t number = 0, answered = 0;  // sent with each request; returned with the latest answer
 
  private:
   bool Read(std::string& bytes, std::size_t size) {

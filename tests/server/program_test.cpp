@@ -103,7 +103,7 @@ TEST(ServerProgram, GivesEachClientTheHostThatItConnectedTo) {
 
 TEST(ServerProgram, ConfirmedChangesSurviveAKill) {
   const std::string options = NewTownOptions();
-  constexpr int kChanges = 20, kFirst = 1000;  // higher than any real guide unit
+  constexpr int kChanges = 20, kFirst = 1000;  // `kFirst` is higher than any real guide unit's number
   std::vector<int> confirmed;
   for (int life = 0; life < 3; ++life) {
     auto program = std::make_unique<Program>(options);

@@ -1,4 +1,4 @@
-// An hour of server time, in which strangers attack while four friends dance.
+// Tests an hour of server time, in which strangers attack while four friends dance.
 #include <gtest/gtest.h>
 
 #include "client/protocol/messages/account.hpp"

@@ -265,7 +265,7 @@ TEST_F(BabyWardrobe, TheCartChargesADuplicateGarmentOnce) {
   Seconds(0.5);
   Shot("owned");
   EXPECT_EQ(FindShopCell(kBowl)->Get<ShopItemInfo>()->labObtain->Text(), Helper::GetLanguage("shop_owned"));
-  Tap(kShop + "LeftBottom/btn_save");  // saves the look: everything worn is paid for
+  Tap(kShop + "LeftBottom/btn_save");  // saves the baby's look; all items in it are bought
   Until("the new hair", [&] { return Worn() == std::vector{kPuffs}; });
   Tap(kShop + "TopLeft/Return");
   WaitFor("CommunityWindow");
@@ -318,7 +318,7 @@ TEST_F(BabyWardrobe, TwoBabiesShareClothesAndADoubleTapEvolvesABabyOnce) {
   Shot("help");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
   Tap(kGrowth + "BoardRight/Top/ToggleItems");
-  server.Do([&] {  // meanwhile, Theolo dresses the baby
+  server.Do([&] {  // Theolo dresses the baby while Juno looks at its clothes
     Server::Inhabitants::Named(server, "Theolo").Ask<CS_PacketBabyAvatarReq>(0, [&](auto& request) {
       request.babyid = id, request.itemcode = {kDrummer, kBeeWings};
     });

@@ -10,7 +10,7 @@ using enum TouchPhase;
 
 namespace {
 
-// The song has 104 beats a minute. Times and slider lengths in these charts are in lines.
+// The song has 104 beats a minute. Times and slider lengths in these charts are in lines, 8 to a beat.
 constexpr Vector2 kMiddle{256, 192};
 const std::string kTap = "256,192,32,1,0;", kHold = "256,192,32,2,0,L|256:192,2,5;";  // a hold lasts 10 lines
 const std::string kSlide = "64,192,32,2,0,B|192:192|320:192|320:192|448:192|448:192,1,24;";
@@ -124,7 +124,7 @@ TEST_F(Bubbles, KeysPressAtTheMousePosition) {
   EXPECT_TRUE(bubbles().m_ShowingEffect.empty());
 }
 
-// Still held after a tap note, the mouse reaches the slide early; then it presses the slide on time.
+// Held since a tap note, the mouse reaches the slide early. It lets go, and presses the slide on time.
 TEST_F(Bubbles, AHeldMouseStartsNoSlideThatItCrosses) {
   auto post = [this](TouchPhase phase, Vector2 place) { Input::PostTouch(0, phase, PixelOf(place)); };
   for (const bool isSecondPress : {false, true}) {
@@ -148,7 +148,7 @@ TEST_F(Bubbles, EightHitsOfTenEarnTheShowTime) {
   for (int i = 0; i < 10; ++i) notes += Format("256,192,{0},1,0;", 100 + 10 * i);
   for (int hits : {7, 8}) {
     RehearseChart(notes + "256,192,210,12,0,340;",
-                  "2,24,40;2,41,44;2,64,90;");  // no notes before break 2: ignored
+                  "2,24,40;2,41,44;2,64,90;");  // break 2 is ignored: no note lies between breaks 1 and 2
     DanceToLine(36);
     EXPECT_EQ(Text("Bubbles/Section/Number"), "2");
     Shot("section");

@@ -8,7 +8,7 @@
 
 using namespace Qm;
 
-// The server must know each banner's duration, even of the widest one allowed.
+// The server must know how long each banner runs, even the widest allowed.
 TEST_F(Playing, ABannerWaitsUntilEarlierBannersHaveRun) {
   constexpr int kRibbon = 100017, kLongest = 40;
   const std::string box = "MessageBoxWindow/Mask/Background/";
@@ -71,7 +71,7 @@ TEST_F(Playing, ALostBannerRequestAsksToRetryAndALostAnswerDoesNot) {
     Until("its end", [&] { return !Sees(form); });
     EXPECT_EQ(sent(), before + 1);
     if (Sees("MessageBoxWindow")) Tap("MessageBoxWindow/Mask/Background/OKOne");
-    Seconds(20);  // until a banner ends: a player may queue two
+    Seconds(20);  // until a banner ends: a player may queue only two
   }
 }
 
@@ -116,7 +116,7 @@ TEST_F(Playing, ALateBannerShowsNoTipWhenItsFormIsClosed) {
   EXPECT_FALSE(Sees("TopUI/Tips/Tip(Clone)"));
 }
 
-// While horns are off, new ones are dropped instead of waiting for the banner's end.
+// While horns are switched off, a new horn is dropped instead of waiting for the banner's end.
 TEST_F(Playing, AHornThatArrivesWhileHornsAreOffIsNeverShown) {
   Open("ChatWindow");
   ChatWindow::instance->channelselidx = ChatWindow::kLobby;

@@ -331,7 +331,7 @@ TEST_F(ChatBoards, AChatFloodNeedsFewWidgetsAndKeepsTheScrollPosition) {
   const int height = List().totalheight;
   ReceiveChatLine("Marlowina the First of Paper Boats", "More");
   Seconds(1);
-  EXPECT_GT(List().totalheight, height * 3 / 2);  // with the longer name, her lines wrap
+  EXPECT_GT(List().totalheight, height * 3 / 2);  // the sender's new name is longer, so her lines wrap
   EXPECT_EQ(place(read), before);
 }
 

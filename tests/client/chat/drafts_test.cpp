@@ -1,4 +1,4 @@
-// Text that was typed but not delivered.
+// Tests text that was typed but not delivered.
 #include "engine/base/nfc.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tests/client/dead_line.hpp"

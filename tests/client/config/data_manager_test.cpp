@@ -54,7 +54,7 @@ TEST_F(TableRegistry, EveryTableLoadsAndHasItsKey) {
   EXPECT_EQ(loaders.size(), 61u);
   for (auto& loader : loaders) {
     std::vector<std::string> keys;
-    std::size_t rows = 1;  // other kinds of tables count as one row
+    std::size_t rows = 1;  // 1 for tables of other types than the three below
     if (auto* table = dynamic_cast<QmUtils::HashTable*>(loader.get()))
       keys = {table->_mainKey}, rows = table->GetUnits()->size();
     if (auto* table = dynamic_cast<QmUtils::DekeyTable*>(loader.get()))

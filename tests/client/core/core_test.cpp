@@ -90,7 +90,7 @@ TEST_F(CoreTest, TimersRunBySecondsOrFramesDespiteClockChanges) {
   EXPECT_EQ(heard.text, "fa");
   timers.AddTimer(1, add, {"dropped"});
   timers.DelTimer(add);
-  timers.AddTimer(1, add, {"!"});  // adds it again, as a reopened window does
+  timers.AddTimer(1, add, {"!"});  // adds the timer again, as a reopened window does
   Time::Turn(1.1);
   timers.Update();
   EXPECT_EQ(heard.text, "fa!");

@@ -215,7 +215,7 @@ TEST_F(LoveLetters, LettersAndAnswersLostWithTheConnectionCanBeResent) {
     server.CutLines();
     Until("its end", [] { return !Client::Instance().tcpClient->IsConnected(); });
     Touch(TouchPhase::Began, point);
-    GameNetHandler::Instance().CheckIsConnect();  // the client notices, and reconnects at once
+    GameNetHandler::Instance().CheckIsConnect();  // notices the lost connection, and reconnects at once
     Until("a line", [] { return Client::Instance().tcpClient->IsConnected(); });
     Touch(TouchPhase::Ended, point);
     Until("the line", [&] { return Reaches(button); });

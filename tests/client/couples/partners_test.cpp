@@ -86,7 +86,7 @@ TEST_F(Partners, APageOpenedOverTheRingWindowShowsItsOwnCouple) {
   const auto board = UIManager::GetWindow<CoupleBoardWindow>();
   ASSERT_TRUE(board);
   EXPECT_EQ(board->m_Data->coupleid, couple);
-  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not hers: refused
+  Tap("CoupleNameWindow/Container/BottomLeft/Container/Anchor/LabelCoupleName/Sprite");  // not Juno's couple
   EXPECT_FALSE(IsOpen("CoupleModiyNameWindow"));
 }
 

@@ -41,7 +41,7 @@ TEST_F(RedPacketList, UncaughtPacketsAreListedFirstAndNewestFirst) {
 
 TEST_F(RedPacketList, SendingAPacketEndsWithTheListAnErrorOrATimeout) {
   packets.HongBaoSendReq(50, 5);
-  ReceiveSendResult(ERROR_HONGBAO_SEND_NOTICE);  // about another player's packet
+  ReceiveSendResult(ERROR_HONGBAO_SEND_NOTICE);  // this notice is about another player's packet
   ReceiveList({});
   EXPECT_EQ(packets._hongbaostep, HongBaoMgr::kAsked);
   ReceiveSendResult(ERROR_NONE);

@@ -559,8 +559,8 @@ TEST_F(WeddingRoom, TheChatNamesTheHostWhoActed) {
   Until("who it was", [] { return InRoom::ChatShows("Ben was removed by Ada."); });
 }
 
-// Ada and Ben marry; Juno finds them in the list, takes a part by its ring of light, and gives it back. Then
-// the lovers' tree leads her to a red packet.
+// Ada and Ben marry. Juno finds their wedding in the list, takes a helper's role by its ring of light, and
+// gives it up. Then the lovers' tree leads her to a red packet.
 TEST_F(WeddingRoom, GuestsCanFindWeddingsTakePartsAndCatchRedPackets) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   server.Do([&] {
@@ -697,7 +697,7 @@ TEST_F(WeddingRoom, ATapDoesNotConfirmAPriceRaisedByANewGuest) {
   OpenGarden(kPassword);
   for (Guest* each : {&ada, &ben}) LetGuestEnter(*each);
   Open("SendRedPackets", {ben.usersn});
-  const std::string all = "SendRedPackets/Mask/ToggleAll";  // this toggle keeps the last choice
+  const std::string all = "SendRedPackets/Mask/ToggleAll";  // this toggle keeps the player's previous choice
   if (!WaitFor(all)->Need<Toggle>()->Value()) Tap(all);
   for (auto* size : {"Toggle2", "Toggle1"}) Tap(std::string("SendRedPackets/Mask/") + size);
   Until("one guest", [&] { return Text("SendRedPackets/Mask/LabelTip") == "5 diamonds in all"; });

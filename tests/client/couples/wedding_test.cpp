@@ -17,7 +17,7 @@ namespace {
 
 using namespace Qm;
 
-// Tests of the ceremony. EnterGarden needs no room, and makes up the partner.
+// Tests of the ceremony. EnterGarden needs no room, and simulates the partner.
 struct Ceremony : Playing {
   void EnterGarden(const std::string& scene) {
     UIManager::OpenWindow("EmptyWindow");

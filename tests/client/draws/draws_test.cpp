@@ -15,7 +15,7 @@ TEST_F(Playing, TheLuckyDrawAndLotteryGiveThePrizesTheyShow) {
   Tap("CommunityWindow/TopRight/Lucky");
   Until("the price", [&] { return Sees(reels + "BtnChou") && Text(reels + "BtnChou/cost") == "40"; });
   Shot("reels");
-  for (std::string lever : {"BtnChou", "RockBar/bar"}) {  // 5 spins for diamonds, then a free one
+  for (std::string lever : {"BtnChou", "RockBar/bar"}) {  // 5 spins for diamonds, then one free spin
     Tap(reels + lever);
     Tap(reels + lever);
     Until("a result", [&] { return Sees("ShowRewardWindow") || Sees("MessageBoxWindow"); }, 40);

@@ -10,7 +10,7 @@ using enum DanceScore;
 namespace {
 
 struct Drum : Rehearsing {
-  // Rehearses one measure, from line 32 on, with a cell per beat: `taps`, and `holds` that mark long notes.
+  // Rehearses one measure, from line 32 on. `taps` and `holds` (long notes) have two digits per beat.
   void RehearseChart(const std::string& taps, const std::string& holds = "00") {
     Lua("function DanceSongData:GetNotesText() return '#BPM 104\\n#00116:" + taps + "\\n#00156:" + holds +
         "' end");

@@ -1,4 +1,4 @@
-// Guide units that an operator has added.
+// Tests guide units that an operator has added.
 #include "tests/client/playing.hpp"
 
 TEST_F(Playing, AGuideUnitCanBeginWithAChoiceOfTwoButtons) {

@@ -70,7 +70,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   EXPECT_TRUE(Text("MessageBoxWindow/Mask/Background/Board/Label").starts_with("This song counts"));
   Shot("leave");
   Tap("MessageBoxWindow/Mask/Background/Cancel");
-  // Called only by scripts
+  // Checks methods that are called only by scripts.
   EXPECT_EQ(Lua("return GuildBattleMgr.Instance:SortScoreRankBySlotFun(1, 7, 0, 7)").To<int>(), -1);
   EXPECT_EQ(Lua("local game = Match.current "
                 "for _, entry in ipairs(game.ranking) do game.m_RoleScores[entry.data.ID] = 7 end "
@@ -92,7 +92,7 @@ TEST_F(GuildBattleDay, ASongIsDancedAgainstThreeRecordedRuns) {
   ASSERT_EQ(results.size(), 4u);
   EXPECT_GT(results[3]->score, 0);
   const auto hers = std::ranges::find_if(results, [&](auto& each) { return each->usersn == usersn; });
-  ASSERT_NE(hers, results.end());  // her rank may vary: the message box may have broken her combo
+  ASSERT_NE(hers, results.end());  // Juno's rank may vary: the message box may have broken her combo
   server.Do([&] {
     auto& now = Server::Battles::Current(server);
     auto& run = *now.runs.back();

@@ -61,7 +61,7 @@ TEST_F(GuildBattlePages, ShowTheSameTimesInAnyTimeZone) {
   std::unique_ptr<TimeZoneOverride> abroad;
   server.Do([&] {
     abroad = std::make_unique<TimeZoneOverride>("<+14>-14");
-  });  // changes it while no thread reads it
+  });  // changes the time zone while no other thread reads it
   Open("DanceGameArenaStageWindow");
   EXPECT_EQ(Text(kArena + "Step"), step);
   EXPECT_EQ(Text(kArena + "Time").substr(0, 5), left.substr(0, 5));
@@ -151,7 +151,7 @@ TEST_F(GuildBattlePages, LeadersSignUpTheirGuildAndChooseItsDancersTogether) {
   Tap(kEntry + "lt/ButtonBack");
   WaitFor(kArena + "Go");
 
-  // The page closes by itself when its time is over.
+  // The page for choosing dancers closes by itself when the sign-up ends.
   std::int64_t ends = 0;
   server.Do([&] { ends = Server::Battles::Plan(server).stepEnds; });
   SetClocks(*this, (ends - 8) * 1000);
@@ -173,7 +173,7 @@ TEST_F(GuildBattlePages, ALeaderIsToldThatTheLineUpCameTooLate) {
   Open("GuildBattleEnteredWindow");
   Tap(kEntry + "cc/Buttonbz");
   Tap("GuildBattleSelectSoldiersWindow/mask/Scroll View/Container/member_0");
-  Qm::UIManager::OpenWindow("DanceGameArenaStageWindow");  // simulates the end of the sign-up
+  Qm::UIManager::OpenWindow("DanceGameArenaStageWindow");  // leaves the page, as when the sign-up ends
   WaitFor("TopUI/Tips/Tip(Clone)", 3);
 }
 

@@ -36,7 +36,7 @@ TEST_F(Playing, AGuildIsFoundedAndAcceptsInhabitants) {
   Tap(kAll + "Bottom/btn_create_guild");
   Type(kForm + "Information/input_guild_name", "Two Left Boots");
   Input::PostKey(Key::Home);
-  Input::Post({.kind = InputEvent::Kind::Text, .text = "My"});  // exceeds the limit of 12 letters
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "My"});  // ignored: the name already has 12 characters
   Tap(kForm + "Information/btn_icon");
   Seconds(0.7);
   Shot("first_badge");

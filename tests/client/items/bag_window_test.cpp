@@ -165,12 +165,12 @@ TEST_F(Playing, AFullBagCanBeEnlargedForGold) {
   Tap("CommunityWindow/BottomRight/BagWindow");
   EXPECT_EQ(Text("BagWindow/Left/Room/Label"), Format("{0} / {1}", limit, limit + 20));
   Tap("BagWindow/Left/Room");
-  Tap("MessageBoxWindow/Mask/Background/OK");  // wants to buy more room, but has no gold
+  Tap("MessageBoxWindow/Mask/Background/OK");  // Juno agrees to buy room, but has no gold
   Tap("MoneyExchangeWindow/Option1");
   Seconds(0.5);
   Shot("exchange");
   Tap("MoneyExchangeWindow/ButtonExchange");
-  Tap("MessageBoxWindow/Mask/Background/OK");  // the question about more room returns, now that there is gold
+  Tap("MessageBoxWindow/Mask/Background/OK");  // the question about more room returns, now that Juno has gold
   Until("another pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 40; });
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 1000;

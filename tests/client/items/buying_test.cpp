@@ -79,7 +79,7 @@ TEST_F(Playing, APetCellMarksTheEquippedPet) {
 }
 
 TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
-  constexpr int kRocket = 25012;  // costs 50 of her 100 diamonds
+  constexpr int kRocket = 25012;  // costs 50 diamonds; Juno has 100
   const std::string box = "ItemBuyWindow/Mask/Board/Information/";
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kRocket)});
   for (const char* button : {"Number/btn_down", "Number/btn_up", "Number/btn_up", "btn_buy"})
@@ -91,7 +91,7 @@ TEST_F(Playing, TheBuyBoxChecksWhetherThePlayerCanPay) {
   Until("two rockets", [] { return CountOwned(kRocket) == 2; });
   EXPECT_EQ(RoleManager::Instance().SelfData()->Diamond, 0);
 
-  constexpr int kTeddy = 25010;  // costs 800 of her 2000 gold
+  constexpr int kTeddy = 25010;  // costs 800 gold; Juno has 2000
   Qm::UIManager::OpenWindow("ItemBuyWindow", {ShopDataManager::Instance().GetItemByItemId(kTeddy)});
   for (const char* button : {"Number/btn_up", "Number/btn_up", "btn_buy"}) Tap(box + button);
   WaitFor("MoneyExchangeWindow/Today");  // opens because three teddies cost too much

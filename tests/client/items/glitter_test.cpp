@@ -1,4 +1,4 @@
-// Glitter on clothes, from the shop's jar to others' screens.
+// Tests glitter on clothes, from buying it to other players' screens.
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/lottery.hpp"
 #include "client/protocol/messages/shop.hpp"

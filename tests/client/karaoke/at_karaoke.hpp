@@ -61,7 +61,7 @@ struct AtKaraoke : InRoom {
     Tap(kRoom + "BottomRight/SelectSong");
     Node* cell = FirstCell(shelf + "Scroll View/Grid");
     Node* get = cell->Find("Download");
-    Tap(PointOf(get->IsActive() ? get : cell));  // a tap on either fetches the song
+    Tap(PointOf(get->IsActive() ? get : cell));  // a tap on the button or on the cell fetches the song
     Until("the song's files", [&] { return cell->Find("StarRoot")->IsActive(); });
     Shot("karaoke_songs");
     Tap(shelf + "OK");

@@ -7,7 +7,7 @@
 #include "server/core/game_server.hpp"
 #include "server/core/voice_relay.hpp"
 
-// A bad connection between client and relay: of ten datagrams one is lost, one doubled, and one overtaken.
+// A bad connection: of ten voice datagrams to the client, one is lost, one doubled, and one overtaken.
 struct LossyConnection {
   explicit LossyConnection(GameServer& server)
       : server(server), near(loop, "127.0.0.1", 0, [this](auto& from, std::string_view bytes) {

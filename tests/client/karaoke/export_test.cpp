@@ -1,4 +1,4 @@
-// Exporting recordings as MP3 files, and downloading the files that songs need.
+// Tests exporting recordings as MP3 files, and downloading the files that songs need.
 #include "client/config/client_configs.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/karaoke/export/audio_share_tool.hpp"
@@ -19,7 +19,7 @@ struct SongExport : Playing {
     std::erase_if(files, [](auto& name) { return name.ends_with(".replay"); });
     return files;
   }
-  // Returns the callback's result, or "" after a failure.
+  // Exports the recording. Returns the callback's result, or "" after a failure.
   std::string Export(const std::string& song = "Paper Boats") {
     Lua(Format("song, path = '{0}', '{1}'", song, path));
     Lua(R"(shared = ''

@@ -39,7 +39,7 @@ struct InSong : AtKaraoke {
     Tap(pads + "Talk");
     TapBlindly(*this, PointOf(World::Find(pads + "Talk")));  // the second tap of a double tap
     Input::Post({.kind = InputEvent::Kind::Text, .text = words});
-    Seconds(0.5);  // typing takes time
+    Seconds(0.5);  // simulates the time that typing takes
     const auto field = InputField::Focused();
     EXPECT_EQ(field ? field->Value() : "nowhere", words);
   }

@@ -163,7 +163,7 @@ TEST_F(AtKaraoke, TheChatNamesTheNextSingerAndASkippedSingerReadsWhy) {
       Time::Turn(1);
       server.Do([] {});
     }
-    if (isLineDead) Tap(Vector2(480, 400));  // while offline
+    if (isLineDead) Tap(Vector2(480, 400));  // Juno taps while she is offline
     server.Do([&] { server.between = nullptr; });
     if (isLineDead) server.CutLines();
     Until("Ada's turn", [&] { return ChatShows("Next on stage: Ada with Last Tram Home."); });
@@ -339,7 +339,7 @@ TEST_F(AtKaraoke, LongSpeechBubblesDoNotCoverTheQueueTabs) {
         << tab;
 }
 
-// The server grades by the table's count of lines, and a word lights up with its note.
+// The server grades by the line count in the table of songs, and each syllable lights up with its note.
 TEST_F(AtKaraoke, EverySongHasANotePerSyllableAndTheRightLineCount) {
   std::vector<KSongInfo> songs;
   server.Do([&] { songs = server.Rows<KSongInfo>("ksong"); });

@@ -134,7 +134,7 @@ TEST_F(InSong, APerfectSongScoresHighAndItsReplayCanBeRemixed) {
   Tap("DanceResultWindow/Buttons/OK");
   WaitFor(kRoom + "TopLeft/Return");
   Seconds(3);
-  if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // hearts may earn a reward
+  if (Sees("CommonRewardWindow")) Tap("CommonRewardWindow/Board/Ok");  // a round may bring a random gift
   Room::LeaveRoomReq();
   WaitFor(kHall + "BottomRight/Create");
   const LibraryTaps library{*this};
@@ -625,7 +625,7 @@ TEST_F(InSong, ASongsEndSurvivesADisconnectAndAKickClosesTheMicrophone) {
 }
 
 TEST_F(InSong, ADisconnectCostsNoLine) {
-  constexpr int kSilentFrom = 59, kSilentUntil = 71, kUnsung = 3;  // seconds and lines
+  constexpr int kSilentFrom = 59, kSilentUntil = 71, kUnsung = 3;  // in seconds; `kUnsung` in lines
   OpenOwnRoom();
   QueueFirstSong();
   auto lead = LeadTrack();
@@ -698,7 +698,7 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
   }
 }
 
-// Only a song that waited before the disconnect can be passed over.
+// Only a song that was still waiting at the disconnect is reported as skipped.
 struct SkippedSong : InSong {
   static constexpr auto kWhy = "Your song left the queue while you were offline. You can pick it again.";
   Guest ada{server, "Ada"};

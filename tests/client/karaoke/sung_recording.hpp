@@ -6,7 +6,7 @@
 #include "client/model/records/sing_game_recorder.hpp"
 #include "client/model/voice/audio_tool.hpp"
 
-// A recording of Paper Boats with one held tone, and silence before and after it.
+// A recording of the song Paper Boats with one held tone, and silence before and after it.
 struct SungRecording : SingGameRecorder {
   static constexpr int kRate = AudioTool::kRate, kFrame = kRate / 8;
   static constexpr float kTone = 3217;  // Hz; the song itself has no such tone

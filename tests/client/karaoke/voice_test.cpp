@@ -1,4 +1,4 @@
-// Tests the parts of the voice chain.
+// Tests the parts that record, encode, decode and play voices.
 #include "client/karaoke/voice/delay_probe.hpp"
 #include "client/karaoke/voice/play_audio_data.hpp"
 #include "client/model/voice/audio_tool.hpp"
@@ -123,7 +123,7 @@ TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {
     EXPECT_EQ(std::exchange(samples, end), begin);
     EXPECT_EQ(std::exchange(bytes, pos + length), pos);
   });
-  Seconds(3);  // meanwhile, the device's clip wraps around
+  Seconds(3);  // longer than the device's clip, which wraps around
   microphone->StopAndSettle();
   EXPECT_NEAR(samples, 3 * kRate, kRate / 10);
 }

@@ -138,7 +138,7 @@ TEST_F(Library, PlayingARecordingAsksToLeaveTheRoomFirst) {
   EXPECT_EQ(Search("kofi").at(0)->plays, info->plays + 1);
   Until("its start", [] { return Room::Replay->Game && Room::Replay->Game->m_IsReady; }, 60);
   Room::Replay->Game->OnBack();
-  WaitFor("HallWindow", 60);  // leaving the room had opened its hall
+  WaitFor("HallWindow", 60);  // the hall opened when Juno left her room
 }
 
 TEST_F(Library, OwnRecordingsAreSharedTakenDownAndDeleted) {
@@ -402,7 +402,7 @@ TEST_F(Library, SearchFindsSongsAndPlayers) {
   server.CutLines();
   Until("what was asked on the old line", [&] { return library.Text(0, "/Name") == "Noorli"; }, 60);
   library.Choose("ToggleSearch");
-  search("zolimba");  // may run offline, as the last answer can arrive before the cut
+  search("zolimba");  // the client may be offline: the previous answer can arrive before the cut
   Until("her song", [&] { return library.Text(0) == "Paper Boats"; }, 60);
   Shot("found");
   library.Tap(0);

@@ -1,5 +1,5 @@
 // Tests players' own pictures, from choosing a file to other players' screens.
-#include <cstdio>  // the next header needs it
+#include <cstdio>  // jpeglib.h needs this header
 
 #include <jpeglib.h>
 

@@ -170,7 +170,7 @@ TEST_F(ShownPrices, EachSignInDetectsWhetherAnswersRepeatRequestNumbers) {
     Until(end, [&] { return BabyManager::Instance().GetBaby(baby)->name.ends_with(end); });
   };
 
-  signInAgain([](Server::Session& session, const std::string& body) {  // echoes no request numbers
+  signInAgain([](Server::Session& session, const std::string& body) {  // the server echoes no request numbers
     session.SendBody(body.substr(Frames::EncodeRequestNumber(Frames::ReadIds(body).number).size()));
   });
   for (const char* end : {"Do", "Re"}) chooses(end), isCalled(end);

@@ -30,7 +30,7 @@ struct Platform : Stage {
   }
   ~Platform() override { Phone::Use(std::make_unique<DesktopPhone>()); }
 
-  std::string NewReports(const char* member) {  // returns the reports since the last call
+  std::string NewReports(const char* member) {  // returns `member` of each report since the last call
     std::string found;
     for (auto& command : std::exchange(phone->commands, {}))
       found += Json::Parse(command)[member].Text() + " ";
@@ -172,7 +172,7 @@ TEST_F(Platform, PlayerStatisticsAreReportedOnceAndInPairs) {
   EXPECT_EQ(NewReports("number"), "3 8 ");
 }
 
-TEST_F(Platform, ReportingItemsWithoutAPriceLogsNoWarning) {  // letters hold only item codes
+TEST_F(Platform, ReportingItemsWithoutAPriceLogsNoWarning) {  // items in letters have no price
   std::string warnings;
   WatchLog([&](LogLevel, std::string_view line) { warnings += line; });
   AliCollection::consumeForItems("letter", std::vector{25001}, std::vector{1});

@@ -65,7 +65,7 @@ struct Game {
   }
 
   void Serve(int ready) {
-    HttpServer http(0);  // any free port: the last server's may be taken by another program
+    HttpServer http(0);  // any free port: another program may have taken the previous server's port
     http.Serve("/", (folder / "server").string());
     http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
     http.Answers("/asked", [&](auto&) {  // returns the transfers since the last request

@@ -21,7 +21,7 @@ struct Beats : Rehearsing {
     const std::string state = animator.State();
     const bool isShow = state.starts_with("Showtime");
     if (isShow && game->m_GameMode != Qm::GAMEMODE::SINGLE_GAMEMODE_CLASSIC)
-      return {};  // other modes' clips last 9 seconds
+      return {};  // show clips of other modes last 9 seconds
     if (animator.NextLength() > 0 || state == "dance_daiji_01" || (!isShow && !state.starts_with("dance_")))
       return {};
     return std::remainder(animator.NormalizedTime() * (isShow ? kShow : kDance) - BeatsPassed(),

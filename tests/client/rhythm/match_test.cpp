@@ -102,7 +102,7 @@ TEST_F(Match, TheTeamScoreBarCoversNoDancersName) {
   }
 }
 
-// Tries each screen size, and each dancer missing.
+// Tries several screen sizes while the dancers leave one by one.
 TEST_F(Match, AFixedCameraShowsAllDancersBesideTheRanking) {
   constexpr float kHead = 0.2f, kHeadsHeight = 0.85f, kAside = 30;
   const char* windows[] = {"", "ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow"};
@@ -121,7 +121,7 @@ TEST_F(Match, AFixedCameraShowsAllDancersBesideTheRanking) {
           const Rect area = ranking.BoundsIn(nullptr);
           for (auto& [id, role] : game->m_Roles) {
             if (!role) continue;
-            auto seen = [&, &role = role](float aside) {  // screen position, in units of half its height
+            auto seen = [&, &role = role](float aside) {  // screen position, in halves of the screen's height
               const Vector3 head = role->GetPosition() + Vector3(aside, kHeadsHeight, 0);
               const Vector3 point = Camera::Main()->WorldToScreen(head);
               return Vector2(point.x - width / 2.0f, point.y - height / 2.0f) / (height / 2.0f);

@@ -1,4 +1,4 @@
-// A room's karaoke state: seats, the queue of songs with its cells, and the link to the voice relay.
+// Tests a room's karaoke state: seats, the queue of songs with its cells, and the link to the voice relay.
 #include "client/core/client_msg_dispatcher.hpp"
 #include "client/core/prefab_manager.hpp"
 #include "client/model/songs/music_manager.hpp"

@@ -43,7 +43,7 @@ struct SocialRoom : InRoom {
       if (on) Server::Bag::Give(server, who, code, 1);
       server.FindPlayer(who)->Ask<CS_PacketItemEquipReq>(
           0, [&](auto& request) { request.itemcode = code, request.inuse = on; });
-      server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // the client has not requested this update
+      server.FindPlayer(who)->Send<CS_PacketUpdateBagRes>();  // makes the client reload the bag
     });
     Seconds(0.5 + 3 * ConnectionDelay());  // until the client has fetched the bag
   }
@@ -272,7 +272,7 @@ TEST_F(SocialRoom, AGestureSentDuringAWalkStartsAfterIt) {
   const Vector3 goal = other().GetPosition() + Vector3(3, 0, 0);
   ada.Send<CS_PacketRoomWalkReq>(
       [&](auto& request) { request.posx = goal.x, request.posz = goal.z, request.finalstep = true; });
-  ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 2; });  // while walking
+  ada.Send<CS_PacketRoomSnsActionReq>([](auto& request) { request.action = 2; });  // Ada is still walking
   Until("her walk", [&] { return other().Controller()->mMoving; });
   Seconds(0.3);
   EXPECT_TRUE(other().IsPlayingAnim("run"));
@@ -451,7 +451,7 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
   ChooseMenuEntry(3);
   Tap(kWindow + "TopRight/ButtonPlayers");
   Until("the ride", [&] { return me().player->driversn == ada.usersn; });
-  for (bool on : {true, false}) {  // Juno's own scooter is hidden
+  for (bool on : {true, false}) {  // Juno's own scooter stays hidden while she is Ada's passenger
     Client::Send<CS_PacketItemEquipReq>(
         [&](auto& request) { request.itemcode = kScooter, request.inuse = on; });
     Until("it in her record", [&] { return (RoleManager::Instance().SelfData()->MountID() != 0) == on; });
@@ -886,7 +886,7 @@ TEST_F(SocialRoom, PlayersStandOnStepsTheyWalkUp) {
   EXPECT_NEAR(ada.Heard<CS_PacketRoomWalkRes>().back()->posy, kUppermost, 0.01f)
       << "there she stands for whoever comes later";
 
-  ada.Send<CS_PacketRoomWalkReq>([&](auto& goal) {  // Ada walks as by a tap
+  ada.Send<CS_PacketRoomWalkReq>([&](auto& goal) {  // Ada walks as after a tap on the ground
     goal.posx = hall.x - 0.8f, goal.posz = hall.z - 3.5f;
     goal.finalstep = true;
   });

@@ -379,7 +379,7 @@ TEST_F(WaitingRoom, TheMasterIsNotAskedToStartAfterADancerLeaves) {
   Tap(question + "/Mask/Background/Cancel");
   Until("the others know", [] { return ChatShows("The host wants to wait a little."); });
   for (bool yes : {false, true}) getReady(ada, yes);
-  WaitFor(question, 90);  // Juno is asked again, though Ada changed her mind
+  WaitFor(question, 90);  // Juno is asked again after Ada has changed her mind twice
   line->delay = 1;        // Juno declines before she hears that Cleo left
   cleo.Send<CS_PacketRoomLeaveReq>();
   Tap(question + "/Mask/Background/Cancel");

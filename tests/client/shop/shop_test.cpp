@@ -79,7 +79,7 @@ TEST_F(Shopping, ClothesBoughtWhileTriedOnStayOn) {
   Tap(kCart + "Close");
   const int first = TryOn(0);
   Shot("tried_on");
-  Tap(kShop + "Cart");  // shows the look instead, as the cart is still empty
+  Tap(kShop + "Cart");  // with an empty cart, this button shows the tried-on look
   Tap(kLook + "Close");
   AddToCart(0);
   Tap(kShop + "Cart");
@@ -823,7 +823,7 @@ TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   Until("a second chance", [&] { return Reaches(kCart + "Pay"); }, 20);
   EXPECT_EQ(std::pair(cart.size(), Me().Gold), std::pair(std::size_t{1}, gold));
 
-  server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // loses only the answer
+  server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // sells the item, sends no answer
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
     player.StoreGranted();

@@ -376,7 +376,7 @@ TEST_F(SocialPages, AProfileWithInvalidDataOpens) {
   TakePicture("gifts");
   Tap(kBack);
   Open("PersonalBriefWindow", {4711});
-  Tap("PersonalBriefWindow/mask/ButtonAttention");  // no such player exists
+  Tap("PersonalBriefWindow/mask/ButtonAttention");  // player 4711 does not exist
   Until("the follow undone", [&] {
     return Sees("PersonalBriefWindow/mask/ButtonAttention") &&
            Text("PersonalBriefWindow/mask/other/LabelFansNum") == "0";

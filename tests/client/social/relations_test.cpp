@@ -1,4 +1,4 @@
-// Tests the manager's rules, the menu's buttons and the small windows that need no server.
+// Tests the friend manager's rules, the player menu's buttons and small windows that need no server.
 #include "client/core/spans.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/rankings/rankings.hpp"

@@ -168,7 +168,7 @@ TEST_F(Songs, StarsBringARewardOnce) {
   Tap("StarRewardWindow/Scroll View/Grid/0");
   WaitFor("StarRewardWindow/Scroll View/Grid/0/HasGet");
   Shot("star_reward_collected");
-  for (int id : {5, 6, 1, 99})  // already taken, too early, for another mode, unknown
+  for (int id : {5, 6, 1, 99})  // rewards already taken, not yet earned, of another mode, and unknown
     Client::Send<Qm::CS_PacketRoomStarGetReq>([&](auto& request) { request.id = id; });
   Tap("StarRewardWindow/Board/Close");
   Seconds(1);

@@ -10,7 +10,7 @@ using Qm::UIManager;
 namespace {
 
 struct Overlay : Stage {
-  static std::string VisibleBoards() {  // returns the visible boards
+  static std::string VisibleBoards() {  // returns the names of the visible boards
     std::string all;
     for (auto* part : World::Find("/TopUI")->AllInChildren<TopUIContainer>())
       if (part->uiBoard->IsActive()) all += NameOf(part->uiName) + " ";

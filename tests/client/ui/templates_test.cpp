@@ -11,7 +11,7 @@ TEST_F(Playing, NoTemplateTruncatesItsOwnTexts) {
   int labels = 0;
   for (auto& file : std::filesystem::recursive_directory_iterator(assets / "UI")) {
     const std::string path = file.path().lexically_relative(assets).string();
-    if (!path.ends_with(".tmpl") || path.starts_with("UI/Gallery")) continue;  // truncates texts on purpose
+    if (!path.ends_with(".tmpl") || path.starts_with("UI/Gallery")) continue;  // the gallery truncates texts
     Node* made = Assets::Load<Template>(path)->Instantiate(asleep);
     for (auto* label : made->AllInChildren<Label>()) {
       ++labels;

@@ -20,7 +20,7 @@ TEST(WorldScenes, TheLatestSceneChangeWinsAndNoAvatarIsLeftBehind) {
   EXPECT_EQ(scenes.Current(), "Community2");
   ASSERT_TRUE(scenes.CurrentController());
 
-  SeedRandom(5);  // leaves and returns in random states
+  SeedRandom(5);  // random scene changes interrupt random actions
   for (int step = 0; step < 40; ++step) {
     Role* me = RoleManager::Instance().Self();
     switch (Random(0, me ? 6 : 2)) {

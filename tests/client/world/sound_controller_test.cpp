@@ -61,7 +61,7 @@ TEST_F(GameSound, ALateSongIsResynchronisedOnceEvenWithLargeBlocks) {
   song->clip = AudioClip::Create("song", 20 * Sound::kRate, 1, Sound::kRate);
   song->Play();
   int leaps = 0;
-  double asked = -0.05;  // so that the song leaps in mid-block
+  double asked = -0.05;  // chosen so that the song leaps within a block
   for (; card.now < 6; card.now += kFrame, Time::Turn(kFrame)) {
     for (; asked <= card.now; asked += double{kBlock} / Sound::kRate) card.Ask(kBlock);
     const double before = song->Time();

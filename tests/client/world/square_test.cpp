@@ -140,7 +140,7 @@ TEST_F(WorldSquare, ATapOnAHorsesLegsMountsTheCarousel) {
   Vector3 legs(1000);
   for (int i = 0; i < 6; ++i) {
     const std::string seat = Format("FindSeat(Qm.SOCIAL_ROOM_POS.POS_HORSE, {0})", i);
-    if (Lua("return People.Taken(" + seat + ")").To<bool>()) continue;  // tapping taken seats greets riders
+    if (Lua("return People.Taken(" + seat + ")").To<bool>()) continue;  // a tap would greet the seat's rider
     const Vector3 below =
         Lua("return " + seat + ".node:Parent():Position()").To<Vector3>() + Vector3(0, 0.5f, 0);
     if (glm::distance(below, eye) < glm::distance(legs, eye)) legs = below;

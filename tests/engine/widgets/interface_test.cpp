@@ -236,7 +236,7 @@ TEST_F(Interface, ObjectsThatJustAppearedIgnoreTouches) {
   };
   const struct {
     double seconds;
-    double ofSecondTap;  // seconds that its frame stalls, or 0
+    double ofSecondTap;  // seconds that the second tap's frame stalls, or 0
   } frames[] = {{1 / 60.0, 0}, {0.1, 0}, {1 / 60.0, 0.7}, {1 / 60.0, 2}, {0.1, 5}};
   for (auto& each : cases)
     for (const auto& [frame, stall] : frames) {

@@ -537,7 +537,7 @@ TEST_F(Lovers, AnInhabitantJoinsAPartnersOpenRoomsUntilKicked) {
   Seconds(8);
   ASSERT_GE(slotOfHim(), 0);
   Leave(ada);
-  Create(ada, "");  // while Theolo still waits in Ada's first room
+  Create(ada, "");  // Ada opens a second room; Theolo still waits in the first
   Seconds(30);
   ASSERT_GE(slotOfHim(), 0);
   SendRequest<CS_PacketOperateSlotReq>(ada, [slot = slotOfHim()](auto& request) {

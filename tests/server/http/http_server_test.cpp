@@ -46,7 +46,7 @@ Reply Get(const std::string& url, const char* range = nullptr) {
   return Ask(url, [&](CURL* curl) { curl_easy_setopt(curl, CURLOPT_RANGE, range); });
 }
 
-Reply Post(const std::string& url, const std::string& form, const char* from) {  // with a known ticket
+Reply Post(const std::string& url, const std::string& form, const char* from) {  // sends a valid ticket
   curl_slist* headers = curl_slist_append(nullptr, "Authorization: Bearer known");
   const Reply reply = Ask(url, [&](CURL* curl) {
     curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers);

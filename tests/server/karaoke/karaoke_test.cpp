@@ -79,7 +79,7 @@ TEST_F(KaraokeRules, OnlyTheFirstInTheQueueSingsAndScores) {
   ReportPerfectLines(ada, 3);
   EndSong(ada);
   ReportPerfectLines(ben, 10 * kLines);
-  for (Guest* guest : {&ada, &ben}) ReportPerfectLines(*guest, 0);  // asks for the ratings
+  for (Guest* guest : {&ada, &ben}) ReportPerfectLines(*guest, 0);  // an empty report asks for the ratings
   EXPECT_EQ((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
   EXPECT_NE((cleo.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);
   EXPECT_NE((ben.Ask<CS_PacketRoomPraiseRes, CS_PacketRoomPraiseReq>()->res), ERROR_NONE);

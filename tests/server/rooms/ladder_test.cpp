@@ -195,7 +195,7 @@ TEST_F(LadderRules, EverySeasonHasRivalsAndSendsItsPrizes) {
       if (each->usersn != ada.usersn) most = std::max(most, each->point);
     return most;
   };
-  auto hasRivalsOnEachRung = [&] {  // even while any twenty successive inhabitants are in rooms
+  auto hasRivalsOnEachRung = [&] {  // true even if any twenty inhabitants in a row are busy
     constexpr std::size_t kTaken = 20;
     auto people = Server::Inhabitants::All(server);
     for (std::size_t turn = 0; turn < people.size(); ++turn) {

@@ -100,7 +100,7 @@ TEST_F(Rounds, RewardedRoundsPerHalfHourAreLimited) {
   EXPECT_GT(dance(kMost), 0);
   EXPECT_EQ(dance(5), 0);
   Time::Turn(1801);
-  server.Do([] {});  // runs the timer that ends the last round
+  server.Do([] {});  // runs the timer that ends the latest round
   GetReady(ben);
   Start(ada);
   EXPECT_GT(dance(1), 0);

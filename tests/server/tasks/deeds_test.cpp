@@ -1,4 +1,4 @@
-// Actions in each feature count for tasks, tested through the handlers that serve clients.
+// Tests that actions in each feature count for tasks, through the handlers that serve clients.
 #include "server/tasks/deeds.hpp"
 
 #include "client/protocol/messages/chat.hpp"

@@ -38,7 +38,7 @@ TEST_F(Playing, SigningOutDuringAReconnectIsFinal) {
 // A client that repeated refused requests would fill the server's log.
 TEST_F(Playing, ARefusedClientSendsNoMoreRequests) {
   auto asked = [&] { return server.Received<Qm::CS_PacketMessageBoxReq>().size(); };
-  Seconds(70);  // the next periodic request, every 90 s, would then be due below
+  Seconds(70);  // the client sends this request every 90 s, so the next is due within the test
   const auto before = asked();
   server.Do([&] {
     server.notes.Of<Server::Bans>().players[usersn] = {Server::Now() + 3600, "Too loud at night."};

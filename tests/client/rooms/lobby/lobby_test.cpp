@@ -337,7 +337,7 @@ TEST_F(Lobby, ANewRoomHasTheChosenSettingsAndFriendsCanBeInvited) {
   const auto scrolled = [this] { return WaitFor("RoomInviteWindow/Board/Scroll View")->LocalPosition().y; };
   const float top = scrolled();
   Drag({480, 200}, {480, 360});
-  Seconds(2);  // the list scrolls on by itself
+  Seconds(2);  // until the list has stopped scrolling
   const float place = scrolled();
   EXPECT_GT(place, top + 50);
   GameNetHandler::Instance().GetUserListReq();  // refreshes the list, as after a reconnect
