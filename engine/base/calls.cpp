@@ -106,7 +106,7 @@ void MakeArgument(void* place, const Method& method, std::size_t parameter, cons
   }
 }
 
-// Returns a list or map to the caller after the method changed it.
+// Copies a list or map back to the caller after the method has changed it.
 void CopyBack(const Type& type, const void* filled, const Value& theirs) {
   ScriptTable* table = ToTable(theirs);
   if (!table) return type.assign(theirs.Place(), type.load(filled));

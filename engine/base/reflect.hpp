@@ -113,7 +113,7 @@ struct ClassInfo {
 
   static ClassInfo* Find(const std::type_info& id);
   static ClassInfo* Find(std::string_view name);  // with or without its namespace
-  static ClassInfo& Of(Object* object);           // the nearest class with a CLASS line
+  static ClassInfo& Of(Object* object);           // the object's class, or its nearest base with a CLASS line
   static const std::vector<ClassInfo*>& All();
 };
 

@@ -10,7 +10,7 @@ bool CanBeName(std::string_view text);   // true if it can be drawn wherever nam
 bool CanBeTitle(std::string_view text);  // room titles: characters of names, and ornaments
 bool CanBeShown(std::string_view text);  // players' texts: also brackets and combining marks
 
-// Lengths and places are UTF-16 units.
+// Lengths and places are in UTF-16 units.
 std::string CutAtGrapheme(std::string_view text, std::size_t most);
 int EndOfGraphemeAround(std::string_view text,
                         int place);  // end of the grapheme around `place`, else `place`

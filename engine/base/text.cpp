@@ -200,7 +200,7 @@ std::string Argument::In(std::string_view form) const {
     std::string digits = whole && !decimals ? text : Fixed(number, decimals);
     return Small(form[0]) == 'n' ? Grouped(digits) : digits;
   }
-  if (form.find_first_not_of("0.#") == std::string_view::npos) {  // "000", "0.0"
+  if (form.find_first_not_of("0.#") == std::string_view::npos) {  // number formats, such as "000" and "0.0"
     std::size_t point = form.find('.');
     std::size_t width = static_cast<std::size_t>(
         std::count(form.begin(), form.begin() + static_cast<long>(std::min(point, form.size())), '0'));

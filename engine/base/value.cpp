@@ -30,7 +30,7 @@ constexpr Type kObject{Kind::Object, false, sizeof(Object*), &typeid(Object*)};
 constexpr Type kFunction{Kind::Function, false, 0, &typeid(ScriptFunction)};
 constexpr Type kTable{Kind::Table, false, 0, &typeid(ScriptTable)};
 
-std::string DescribeType(const std::type_info& type) {  // "list of text"
+std::string DescribeType(const std::type_info& type) {  // such as "list of text"
   constexpr std::pair<std::string_view, const char*> kFamilies[] = {
       {"std.vector<", "list of "}, {"std.map<", "map by "}, {"std.shared_ptr<", ""}};
   if (type == typeid(ScriptTable)) return "table";

@@ -15,7 +15,7 @@ std::shared_ptr<MappedFile> MappedFile::Open(const std::string& path) {
   if (::fstat(file, &info) == 0 && S_ISREG(info.st_mode)) {
     const auto size = static_cast<std::size_t>(info.st_size);
     mapped.reset(new MappedFile);
-    constexpr std::size_t kSmall = 1 << 16;  // reading is cheaper than mapping
+    constexpr std::size_t kSmall = 1 << 16;  // smaller files are read, which is cheaper than mapping
     if (size && size <= kSmall) {
       mapped->copy.resize(size);
       if (::pread(file, mapped->copy.data(), size, 0) == static_cast<ssize_t>(size))

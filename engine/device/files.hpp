@@ -22,7 +22,7 @@ class Files {
   static void Rename(const std::string& from, const std::string& to);   // replaces `to`; throws on failure
   static bool MakeFolder(const std::string& path);
   static std::vector<std::string> List(const std::string& folder,
-                                       std::string_view ending = {});  // names of files
+                                       std::string_view ending = {});  // lists only files
 
   static std::string Join(std::string_view folder, std::string_view name);
   static std::string NormalizePath(std::string_view path);  // turns "\" into "/", and repeated "/" into one

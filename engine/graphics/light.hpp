@@ -18,7 +18,7 @@ class Light : public Component {
       skyBottom{1, 0.58f, 0.376f, 1};
 
   static bool Any();
-  static const Light& Current();  // without an enabled light, that of a golden hour
+  static const Light& Current();  // the light enabled last; if none, that of a golden hour
   void OnEnable() override;
   void OnDisable() override;
 };

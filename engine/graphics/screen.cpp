@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kDepthBits = 24, kLeastDepthBits = 16;  // some devices offer no more
+constexpr int kDepthBits = 24, kLeastDepthBits = 16;  // some devices offer only 16
 constexpr const char* kFullScreen = "FullScreen";     // a setting: 1 if the last window filled the screen
 
 struct State {
@@ -68,9 +68,9 @@ void MakeBuffers() {
   surface(2, GL_RGBA8, GL_COLOR_ATTACHMENT0, 0);
 }
 
-// SDL stamps events when they are fetched, but they came at some time since the last fetch, which may be long
-// ago after a slow frame. So they get the middle of that time, but at most `kBeginning` after its start: in a
-// stalled frame the player may not have seen the picture yet.
+// SDL stamps events when they are fetched, but they came at some time since the previous fetch, which may be
+// long ago after a slow frame. So they get the middle of that time, but at most `kBeginning` after its start:
+// in a stalled frame the player may not have seen the picture yet.
 void FetchEvents() {
   constexpr Uint32 kBeginning = 100;  // ms
   const Uint32 now = SDL_GetTicks(), before = std::exchange(state.fetchedAt, now), passed = now - before;

@@ -16,7 +16,7 @@ constexpr double kLongestAnswer = 1;  // seconds in which a key press may still 
 constexpr int kNextTap = 10'000;  // offset for a finger that taps again before its previous tap is handled
 
 struct Waiting : InputEvent {
-  double since = std::numeric_limits<double>::infinity();  // when it was first postponed
+  double since = std::numeric_limits<double>::infinity();  // time at which the event was first postponed
 };
 
 struct Finger {

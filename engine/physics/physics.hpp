@@ -89,7 +89,7 @@ class CharacterController : public Component {
   float radius = 0.2f, height = 1, stepHeight = 0.2f;
   bool useGravity = true;
   void Move(Vector3 distance);               // moves as far as obstacles allow
-  void SimpleMove(Vector3 metresPerSecond);  // for this frame; also falls
+  void SimpleMove(Vector3 metresPerSecond);  // moves for the length of this frame; also falls
   bool IsGrounded() const { return grounded; }
 
  private:

@@ -193,7 +193,7 @@ class Simulation {
     thing.object->setUserPointer(&thing);
     if (thing.dynamic) {
       thing.object->setLinearVelocity(velocity);
-      thing.object->setActivationState(DISABLE_DEACTIVATION);  // its support may move away
+      thing.object->setActivationState(DISABLE_DEACTIVATION);  // stays active, as its support may move away
     } else {
       thing.object->setCollisionFlags(thing.object->getCollisionFlags() |
                                       btCollisionObject::CF_KINEMATIC_OBJECT);

@@ -16,7 +16,7 @@ namespace lua {
 
 inline lua_State* L = nullptr;
 inline int generation = 0;  // counts environments: references to old ones are dead
-inline int objects = 0;     // weak table: one value per object in scripts, so that they can compare them
+inline int objects = 0;     // weak table: one Lua value per object, so that scripts can compare objects
 inline int members = 0;     // table: one value for each enumeration member that scripts use with its type
 inline int extras = 0;      // table: fields that scripts add to objects
 inline std::function<void(const std::string& className, const std::string& name)> tellOwnName;
@@ -82,7 +82,7 @@ struct RunningReplacement : reflect::ReplacedCall {
   static inline RunningReplacement* latest = nullptr;
 };
 RunningReplacement* FindRunningReplacement(
-    const std::vector<reflect::Method*>& forms);  // none outside of replacements
+    const std::vector<reflect::Method*>& forms);  // null outside of replacements
 // By replaced method, a bit for each argument that was ever nil. The body accepts nil there, even when called
 // after the replacement has returned.
 inline std::unordered_map<const reflect::Method*, std::uint32_t> nonesGiven;

@@ -82,7 +82,7 @@ Object* SelfOf(lua_State* l, const Method& method) {
   throw std::runtime_error(std::string(method.name) + " needs its object: call it with a colon");
 }
 
-bool IsFirstArgumentOfClass(lua_State* l, const std::type_info& owner) {  // tests the first argument
+bool IsFirstArgumentOfClass(lua_State* l, const std::type_info& owner) {
   auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
   const auto* info = boxed ? boxed->Info() : nullptr;
   return info && info->Is(ClassInfo::Find(owner));
@@ -712,7 +712,7 @@ void DefineClasses() {
   std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });
   for (auto* info : classes) {
     bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);
-    if (!isVector && info->name.find('(') != std::string::npos) continue;  // private to its source
+    if (!isVector && info->name.find('(') != std::string::npos) continue;  // in an anonymous namespace
     lua_newtable(L);
     lua_pushlightuserdata(L, info);
     lua_setfield(L, -2, "class");

@@ -10,7 +10,7 @@
 // scene's top nodes.
 class Scenes {
  public:
-  // A load in steps. Dropping this does not stop it.
+  // A scene that loads in steps. Releasing this object does not stop it.
   class Loading : public Object {
    public:
     float Progress() const { return progress; }  // 0 to 1

@@ -23,7 +23,7 @@ class Button : public Component {
   bool dragHighlight = false, pixelSnap = false;
   std::string tells;  // method called on the node's components at each click
 
-  // For scripts.
+  // Set replaces the click handlers, Add appends one.
   void SetClick(Callback<void()> handler) { onClick.Set(std::move(handler)); }
   void AddClick(Callback<void()> handler) { onClick.Add(std::move(handler)); }
   void ClearClick() { onClick.Clear(); }

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr float kSeen = 0.1f;   // minimum alpha
+constexpr float kSeen = 0.1f;   // minimum alpha that counts as visible
 constexpr float kOutline = 16;  // layout units that outlines may add
 
 // A rectangle in screen pixels; empty if `low` > `high`.

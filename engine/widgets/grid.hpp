@@ -23,7 +23,7 @@ class Grid : public Component {
   void SetCellHeight(float value) { cellHeight = value; }
 
   void AddChild(Node* child);
-  Node* GetChild(int index) const;  // counts laid-out children
+  Node* GetChild(int index) const;  // counts only laid-out children
   int Index(const Node* child) const;
   std::vector<Node*> ChildList() const;
   void Reposition();                                      // lays out now

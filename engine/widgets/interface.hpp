@@ -67,7 +67,7 @@ class Listener : public Component {
     return node->GetOrAdd<Listener>();
   }
 
-  // For scripts: Set replaces, Add appends.
+  // Set replaces the handlers, Add appends one.
   void SetClick(Callback<void(Node*)> handler) { onClick.Set(std::move(handler)); }
   void SetPress(Callback<void(Node*, bool)> handler) { onPress.Set(std::move(handler)); }
   void SetDrag(Callback<void(Node*, Vector2)> handler) { onDrag.Set(std::move(handler)); }

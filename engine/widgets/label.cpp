@@ -241,7 +241,7 @@ void Label::OnFill(Geometry& geometry) {
   const float scale = static_cast<float>(size) / static_cast<float>(drawnSize);
   const Vector2 offset = TextOffset();
   const Color& base = GetColor();
-  std::vector<Color> marked;  // per style
+  std::vector<Color> marked;  // colours by style
   for (auto& style : layout.styles)
     marked.push_back(!style.colored                  ? base
                      : effect == TextEffect::Outline ? style.color

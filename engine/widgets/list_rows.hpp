@@ -5,10 +5,10 @@ class Node;
 
 // Lists reuse their rows. A row with new content ignores taps for a moment, see interface.cpp.
 struct ListRows {
-  // Detects new content by texts, sprites and names, not by counters.
+  // Calls `fill`, and detects new content by texts, sprites and names, not by counters.
   static void Refill(Node* row, const Callback<void()>& fill);
-  // For rows that look alike, such as songs of the same name, or whose sprites change by themselves, such as
-  // a friend's online state: `fill` names what `part` shows.
+  // Names what `part` shows, so that another name counts as new content. For rows that look alike, such as
+  // songs of the same name, or whose sprites change by themselves, such as a friend's online state.
   static void Name(Node* part, const std::string& shown);
 
   // Greys `row`, which a tap has answered or deleted, and keeps it in its place without taps until a second

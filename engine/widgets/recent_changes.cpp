@@ -81,7 +81,7 @@ double ReadNumber(std::string_view text, std::size_t& at) {
   return number;
 }
 
-// True if the text changed. Clocks, and numbers that change by one, do not count, unless they are prices.
+// True if the text changed. Clocks do not count, nor numbers that change by one, unless they are prices.
 bool HasTextChanged(std::string_view before, std::string_view after, bool isPrice) {
   std::size_t i = 0, j = 0;
   while (i < before.size() && j < after.size()) {

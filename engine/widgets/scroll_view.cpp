@@ -130,9 +130,7 @@ void ScrollView::UpdateBars() {
     if (!bar) return;
     bar->SetValue(share);
     if (auto* scrollBar = dynamic_cast<ScrollBar*>(bar.get())) {
-      float beyond = share < 0   ? -share
-                     : share > 1 ? share - 1
-                                 : 0;  // shrinks while the content is overscrolled
+      float beyond = share < 0 ? -share : share > 1 ? share - 1 : 0;  // overscroll, by which the bar shrinks
       scrollBar->SetBarSize(whole <= seen ? 1 : seen / whole * (1 - Clamp01(beyond * (whole - seen) / seen)));
       scrollBar->SetAlpha(whole <= seen ? 0 : 1);
     }

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/widgets/widget.hpp"
 
-// On or off. In a group other than 0, at most one is on. A new toggle reports its state once, on its first
-// frame.
+// A switch that is on or off. In a group other than 0, at most one is on. A new toggle reports its state
+// once, on its first frame.
 class Toggle : public Component {
  public:
   CallbackList<> onChange;

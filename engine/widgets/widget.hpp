@@ -77,8 +77,8 @@ class Widget : public Component, public Fadeable, public DrawingParent {
 
   Maybe<Panel> GetPanel() const;
   void AttachToPanel();                        // finds or creates the panel
-  void Invalidate(bool withChildren = false);  // updates its visibility in this frame
-  void MarkChanged() { changed = true; }       // rebuilds its geometry
+  void Invalidate(bool withChildren = false);  // updates panel, alpha and geometry in this frame
+  void MarkChanged() { changed = true; }       // its geometry will be rebuilt
   const std::shared_ptr<Material>& GetMaterial() const { return material; }
   virtual void SetMaterial(std::shared_ptr<Material> value);
   CallbackList<> onSizeChanged;

@@ -38,7 +38,7 @@ class WidgetText {
   // Character positions, for carets and links. Places are in UTF-16 units.
   static void CharacterCells(const std::string& text, std::vector<Rect>& cells, std::vector<int>& places);
   static int IndexAtPoint(const std::string& text,
-                          Vector2 point);  // nearest to a point, from the text's upper left
+                          Vector2 point);  // nearest to `point`, relative to the text's upper left
   static Vector2 CaretAt(const std::string& text, int place);
   static std::vector<Rect> Selection(const std::string& text, int from, int to);
 };

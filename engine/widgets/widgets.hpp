@@ -1,5 +1,5 @@
 #pragma once
-// The whole toolkit, for the game's windows.
+// Includes the whole toolkit, for the game's windows.
 #include "engine/widgets/bars.hpp"
 #include "engine/widgets/button.hpp"
 #include "engine/widgets/drag_item.hpp"
