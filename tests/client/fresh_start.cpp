@@ -21,7 +21,7 @@ namespace {
 
 // Each test starts with an empty world, no open package, no update server, the built tables, a running clock,
 // no input, and its own folder, so that files never end up in the repository. Random numbers and the date are
-// the same in each run; this tries others: GTEST_RANDOM_SEED=7 CLOCK=2026-12-31T12:00 ctest ...
+// the same in each run. To try others: GTEST_RANDOM_SEED=7 CLOCK=2026-12-31T12:00 ctest ...
 class FreshStart : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
     World::Clear();

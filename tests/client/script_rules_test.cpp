@@ -65,7 +65,7 @@ std::vector<Value> NilArguments(const reflect::Method& method, bool onlyWhereAll
   return arguments;
 }
 
-// Returns an empty record, as a script creates it, or a list with one.
+// Returns an empty record, as a script creates it, or a list with one such record.
 Value EmptyRecord(const reflect::Type& type) {
   const reflect::Type& each = type.list && type.list->item ? *type.list->item : type;
   auto* info = each.target && each.kind == Kind::Record ? ClassInfo::Find(*each.target) : nullptr;

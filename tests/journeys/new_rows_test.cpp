@@ -231,7 +231,7 @@ TEST_F(NewRows, ANewBabyTaskCanBeDoneAndWithdrawn) {
   BecomeCouple(5000, "Ada");
   Marry();
   ada.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>();
-  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // picks the tasks before the release
+  ada.Ask<CS_PacketBabyTaskInfoRes, CS_PacketBabyTaskInfoReq>();  // the server picks tasks before the release
   Release([](Catalogue& all) {
     auto add = [&](const std::string& name, int value) {
       std::erase_if(all.values, [&](auto& each) { return each->name == name; });

@@ -54,7 +54,7 @@ TEST_F(BabyCare, AWithdrawnItemCannotBeBought) {
   Tap(kHouse + "TopRight/BabyFeed/button");
   Until("the close-up", [this] { return Sees(kFoods + "b_920201"); });
   EXPECT_FALSE(Sees(kFoods + "b_920201/btn_buy"));
-  ClosePanel("BabyFeedWindow");  // closing it also ends the baby's close-up
+  ClosePanel("BabyFeedWindow");  // closing the window also ends the baby's close-up
 }
 
 TEST_F(BabyCare, FoodAndToysAreBoughtAndUsedAtHome) {

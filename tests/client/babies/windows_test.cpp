@@ -47,7 +47,7 @@ TEST_F(Married, ABabyIsAdoptedAndRenamed) {
   Until("the same name is no change", [&] { return !Sees("ModifyNameWindow"); });
   Open("BabyModifyNameWindow", {Babies()[0]->id});
   Type("ModifyNameWindow/Mask/Board/input_name", "Coda");
-  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // enough for the new name
+  server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 100); });  // to pay for the new name
   partner.Send<CS_PacketBabyRenameReq>(
       [](auto& request) { request.babyid = Babies()[0]->id, request.name = " Polka"; });
   Until("her choice", [] { return Babies()[0]->name == "Polka"; });

@@ -364,7 +364,7 @@ TEST_F(ChatBoards, WhispersSurviveARestartWithoutDuplicates) {
   EXPECT_GE(lines[0]->idx, newest);
   EXPECT_TRUE(Chat().IsChatUnRead(ChatChannel::Private, ada.usersn));
   EXPECT_EQ(Chat().SummaryOf(ada.usersn)->name, "Ada");
-  left("Good night");  // a restored server reuses line numbers
+  left("Good night");  // after a restore, the server reuses line numbers
   EXPECT_EQ(Lines(ChatChannel::Private, ada.usersn).size(), 3u);
 
   Chat().Reset();

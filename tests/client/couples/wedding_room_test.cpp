@@ -28,7 +28,7 @@ using enum WEDDING_STAFF;
 
 const std::string kRoom = "WeddingWaitingWindow/Container/";
 constexpr double kCeremony = 120;            // seconds that a ceremony takes at most
-constexpr const char* kPassword = "sesame";  // keeps out inhabitants, who also use red packets
+constexpr const char* kPassword = "sesame";  // keeps out inhabitants, who would take red packets, too
 
 struct WeddingRoom : Playing {
   void Engage(const char* partner = "Theolo") {
@@ -515,7 +515,7 @@ TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {
     Tap(kRows + "player_1_05/ButtonKick");
     Seconds(0.5);
     Shot("send_out");
-    ada.Send<CS_PacketRoomWeddingStaffReq>(  // moves Dana's slot: helpers come first
+    ada.Send<CS_PacketRoomWeddingStaffReq>(  // moves Dana to another slot, as helpers come first
         [&, part](auto& request) { request.usersn = dana.usersn, request.staff = part; });
     Seconds(0.5);
     Tap(std::string("MessageBoxWindow/Mask/Background/") + answer);

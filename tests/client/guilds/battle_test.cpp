@@ -23,7 +23,7 @@ const std::string kWindow = "GuildBattleBatDetailWindow/mask/cc/", kSongs = kWin
 // Saturday, during a guild battle. The player is in a guild of inhabitants.
 struct GuildBattleDay : StartDate, Playing {
   GuildBattleDay() : StartDate({.year = 2026, .month = 6, .day = 6, .hour = 12}) {
-    Seconds(1);  // so that Juno joins after the line-up was chosen, and may dance
+    Seconds(1);  // players who join after the line-up was chosen may dance
     server.Do([&] {
       Server::Guilds::AddMember(server, server.store.FindByName<Kept::Guild>("drum street"), usersn);
       Server::Guilds::Tell(server, usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);

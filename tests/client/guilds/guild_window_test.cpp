@@ -297,7 +297,7 @@ TEST_F(Playing, APromotionNeverLowersADutyGivenByAnotherOfficer) {
   {
     HeldServerMessages late(*this);
     Tap(row + "1");
-    Tap(menu + "4");  // follows Ada by her menu
+    Tap(menu + "4");  // follows Ada through her menu
     Tap(row + "2");   // Juno opens Ben's menu before the answer
   }
   Until("the tip", [&] { return Sees("/TopUI/Tips/Tip(Clone)"); });
@@ -322,7 +322,7 @@ TEST_F(Playing, TheGuildPageUpdatesWhenOtherMembersChangeTheGuild) {
   Until("her notice", [&] { return Text(info + "guild_info/guild_info_label") == "Purr"; });
   Tap(info + "btn_log");
   ada.Send<Qm::CS_PacketGuildContributeReq>([](auto& request) { request.contributeid = 4; });
-  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // her gift comes above the guild's founding
+  WaitFor("GuildLogWindow/Mask/Board/log_list/Grid/log_2");  // Ada's gift is above the guild's founding
   Shot("her_gift");
   Tap("GuildLogWindow/Mask/Board/btn_ok");
   EXPECT_NE(Text(info + "my_guild_exp/lab_my_guild_exp"), exp);

@@ -1,4 +1,4 @@
-// Joining a guild, from the applicant's and from the guild's side.
+// Tests joining a guild, from the applicant's and from the guild's side.
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/widgets/input_field.hpp"

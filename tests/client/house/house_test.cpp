@@ -263,7 +263,7 @@ TEST_F(HouseForTwo, MostOfTheVisibleBedTakesTaps) {
   Adopt();
   GoHome();
   const auto window = UIManager::GetWindow<CoupleHouseWindow>();
-  for (const float comesInAt : {0.5f, -1.0f}) {  // x where the husband and the wife enter
+  for (const float comesInAt : {0.5f, -1.0f}) {  // x at which the husband and the wife enter
     Me()->SetPosition({comesInAt, 0, 0.5f});
     for (auto [width, height] : {std::pair(1024, 768), {960, 640}, {1280, 720}, {1600, 720}}) {
       Screen::SetSize(width, height);

@@ -90,7 +90,7 @@ TEST_F(Match, TheCountdownCoversNoDancersName) {
 
 TEST_F(Match, TheTeamScoreBarCoversNoDancersName) {
   constexpr float kHalfOfBoth = 20;
-  for (int mode : {102, 202}) {  // in falling notes, dancers stand high on the screen
+  for (int mode : {102, 202}) {  // in the falling mode, dancers stand high on the screen
     Rehearse({.mode = mode, .stage = "roof_terrace"});
     DanceTo(2);
     for (auto& [id, role] : game->m_Roles) {

@@ -261,7 +261,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
   EXPECT_EQ(Count(DS_Miss), 0);
 }
 
-// The charts of both songs have changed since the recordings.
+// The charts of both songs have changed since the recordings were made.
 TEST_F(Replaying, AnOldRecordingReplaysItsOwnChart) {
   for (const std::string round : {"falling", "drum"}) {
     SCOPED_TRACE(round);

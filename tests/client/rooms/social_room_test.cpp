@@ -115,7 +115,7 @@ TEST_F(SocialRoom, PlayersCanShareASwingAndRideTheCarousel) {
   EXPECT_GT(glm::distance(later, me().GetPosition()), 0.05f) << "it goes on";
 }
 
-// If nothing moves, a server that lists only moving rides sends an empty answer.
+// A server that lists only moving rides sends an empty list while none moves.
 TEST_F(InRoom, AnUnlistedSwingRestsUntilItIsPushed) {
   Lua(R"(function Room:OnRoomPosSpeedRes(stream)
            for _, spot in ipairs(Messages.Read('CS_PacketRoomPosSpeedRes', stream).speeds) do
@@ -727,7 +727,7 @@ TEST_F(InRoom, NothingHidesThePlayerAfterEnteringASocialRoom) {
     for (auto& part : {figure - shoulder, figure, figure + shoulder})
       EXPECT_EQ(SightLines::Instance->FreeShare(part, eye), 1) << place;
     EXPECT_GT(glm::distance(figure, eye), 2.5f) << place;
-    int filled = 0;  // blocked lines of sight, of 41
+    int filled = 0;  // number of blocked lines of sight among 41
     for (int side = -20; side <= 20; ++side)
       filled += SightLines::Instance->FreeShare(figure + shoulder * (side * 0.5f), eye) < 1;
     if (place < 6) EXPECT_LE(filled, 2) << "wood or a wall beside place " << place;

@@ -239,7 +239,7 @@ TEST_F(Shopping, TheBoutiqueMarksClothesThatAreTriedOn) {
 TEST_F(Shopping, NewShopOffersAreNotDrawnBeforeTheirPriceIsKnown) {
   const int gold = Me().Gold;
   UIManager::OpenWindow("MysteryShopWindow");
-  Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // as by quick taps on a slow network
+  Lua("Qm.UIManager.GetWindow('MysteryShopWindow'):OnRefresh()");  // as after quick taps on a slow network
   Seconds(2);
   EXPECT_EQ(Me().Gold, gold);
 }

@@ -7,7 +7,7 @@ using Qm::UIManager;
 // Closes a window while its list moves, and reopens it in the same frame or 3 frames later.
 TEST_F(Playing, AListStillUpdatesAfterItsWindowIsReopenedAtOnce) {
   auto leave = [](const std::string& name) {
-    if (name == "MuseumWindow")  // a full screen, closed by opening another
+    if (name == "MuseumWindow")  // this full screen closes when another opens
       UIManager::OpenWindow("CommunityWindow");
     else
       UIManager::CloseWindow(name, true);

@@ -192,7 +192,7 @@ TEST_F(LostAnswers, OpenTheReconnectWindowOnATapWhileOffline) {
   WaitFor("DanceWaitingWindow");
 }
 
-// The dot of a letter that comes while offline appears, and that of a reward just taken does not.
+// After reconnecting, a letter that came meanwhile shows its dot, and a reward already taken shows none.
 TEST_F(LostAnswers, DoNotLeaveOutdatedDotsAfterReconnecting) {
   using enum REDPOINT;
   const std::string letters = "CommunityWindow/BottomRight/Email/Dot",

@@ -50,7 +50,7 @@ class DrawingTest : public testing::Test {
     mesh->Measure();
     return mesh;
   }
-  static std::uint32_t PixelAt(int x, int y) {  // returns 0xRRGGBB; counts from the lower left
+  static std::uint32_t PixelAt(int x, int y) {  // returns 0xRRGGBB; (0, 0) is the lower left
     Picture shot = Screen::Shot();
     const std::uint8_t* p = shot.At(x, shot.height - 1 - y);
     return p[0] << 16 | p[1] << 8 | p[2];

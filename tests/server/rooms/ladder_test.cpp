@@ -188,7 +188,7 @@ TEST_F(LadderRules, RungRewardsComeOnceASeasonAndRankRewardsAtItsEnd) {
 }
 
 TEST_F(LadderRules, EverySeasonHasRivalsAndSendsItsPrizes) {
-  auto best = [&] {  // most points of any other fighter
+  auto best = [&] {  // returns the most points of any fighter but Ada
     int most = 0;
     const auto standings = Standings(ada);
     for (auto& each : standings->curladderinfo)

@@ -41,7 +41,7 @@ struct Lobby : Playing {
     Until("the rooms", [&] { return !CellNames().empty(); });
   }
   HallWindow& Hall() { return *UIManager::GetWindow<DanceHallWindow>(); }
-  std::vector<std::string> CellNames() {  // returns the cells in layout order
+  std::vector<std::string> CellNames() {  // returns the cells' names in layout order
     std::vector<std::string> names;
     for (Node* cell : Hall()._grid->ChildList()) names.push_back(cell->name);
     return names;
