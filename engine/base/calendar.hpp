@@ -10,7 +10,7 @@ struct Date {
 
   static Date Local(std::int64_t utc);
   static Date Utc(std::int64_t utc);
-  std::int64_t LocalToUtc() const;  // milliseconds
+  std::int64_t LocalToUtc() const;  // milliseconds since 1970
 
   // "yyyyMMddHHmmss", "yy-MM-dd", "M/d H:mm"; other characters stay.
   std::string Text(std::string_view pattern) const;

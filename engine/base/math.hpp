@@ -79,7 +79,7 @@ Quaternion LookRotation(const Vector3& forward, const Vector3& up = {0, 1, 0});
 bool ReadText(std::string_view text, Vector2& value);
 bool ReadText(std::string_view text, Vector3& value);
 bool ReadText(std::string_view text, Vector4& value);
-bool ReadText(std::string_view text, Quaternion& value);  // Euler degrees
+bool ReadText(std::string_view text, Quaternion& value);  // Euler angles, in degrees
 bool ReadText(std::string_view text, Color& value);
 bool ReadText(std::string_view text, Rect& value);
 bool ReadText(std::string_view text, Curve& value);

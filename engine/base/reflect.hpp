@@ -41,7 +41,7 @@ struct Method {
   const std::type_info* owner;
   const char* name;
   const Type* const* types;                                    // result type, then the arguments' types
-  void (*body)(Object* self, void** arguments, void* result);  // not virtual for SCRIPTED methods
+  void (*body)(Object* self, void** arguments, void* result);  // calls SCRIPTED methods non-virtually
   std::uint8_t count;
   bool isStatic;
   bool replaced = false;

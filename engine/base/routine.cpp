@@ -46,7 +46,7 @@ RoutineHandle Routines::Start(Object* owner, Routine routine, std::string_view n
 void Routines::Stop(const RoutineHandle& routine) {
   if (!routine || routine->stopped) return;
   routine->stopped = true;
-  if (!routine->running) Finish(*routine);  // else ends after the current step
+  if (!routine->running) Finish(*routine);  // else it ends after its current step
 }
 
 void Routines::Stop(Object* owner, std::string_view name) {

@@ -71,7 +71,7 @@ struct Type {
   void (*make)(void* place, const Value&) = nullptr;  // placement new
   void (*destroy)(void* place) = nullptr;
   void (*assign)(void* place, const Value&) = nullptr;
-  bool (*read)(void* place, std::string_view text) = nullptr;  // from a template's text
+  bool (*read)(void* place, std::string_view text) = nullptr;  // sets the value from a template's text
   const std::type_info* target = nullptr;                      // pointee of a reference or shared record
   Object* (*cast)(Object*) = nullptr;                          // the object if it has this type, else null
   const ListOps* list = nullptr;

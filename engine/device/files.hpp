@@ -10,7 +10,7 @@
 
 class Files {
  public:
-  static bool Exists(const std::string& path);           // a file, not a folder
+  static bool Exists(const std::string& path);           // true for a file, not for a folder
   static std::int64_t Length(const std::string& path);   // 0 if there is none
   static std::int64_t LastUse(const std::string& path);  // last access or change, in seconds since 1970
   static std::optional<std::string> Read(const std::string& path);

@@ -17,7 +17,7 @@ void PreferLargePages() {
   mallopt(M_MMAP_THRESHOLD, kLargestBlock);
   mallopt(M_TRIM_THRESHOLD, kRoom);
   mallopt(M_TOP_PAD, kRoom);
-  mallopt(M_ARENA_MAX, 1);  // one heap for all threads: songs are decoded on another one
+  mallopt(M_ARENA_MAX, 1);  // one heap for all threads, as songs are decoded on another thread
   const auto from = (reinterpret_cast<std::uintptr_t>(sbrk(0)) + kPage - 1) & ~(kPage - 1);
   void* volatile block = std::malloc(kPage);  // makes the heap grow now
   std::free(block);

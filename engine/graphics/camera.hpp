@@ -35,7 +35,7 @@ class Camera : public Component {
   bool Sees(int layer) const { return mask >> (layer & 31) & 1; }
   bool Sees(const Vector3& center, float radius) const;  // true if any part of the sphere is visible
 
-  static Maybe<Camera> Main();                  // the one tagged "MainCamera", even if disabled
+  static Maybe<Camera> Main();                  // the camera tagged "MainCamera", even if disabled
   static const std::vector<Camera*>& Active();  // in drawing order
 
   void Wake() override;

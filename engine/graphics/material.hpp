@@ -23,9 +23,9 @@ class Material : public Asset {
   Color color;
 
   void SetTexture(std::string_view property,
-                  std::shared_ptr<Texture> value);  // "_MainTex", "_Mask", "_AlphaTex"
+                  std::shared_ptr<Texture> value);  // `property`: "_MainTex", "_Mask" or "_AlphaTex"
   std::shared_ptr<Texture> GetTexture(std::string_view property) const;
-  void SetColor(std::string_view property, Color value);  // "_Color", "_TintColor"
+  void SetColor(std::string_view property, Color value);  // `property`: "_Color" or "_TintColor"
   Color GetColor(std::string_view property) const;
 
   std::shared_ptr<Texture> mask;  // only its alpha is used

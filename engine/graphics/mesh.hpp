@@ -28,11 +28,11 @@ class Mesh : public Asset {
   std::vector<std::uint32_t> indices;
   std::vector<Part> parts;
   std::vector<Joint> joints;
-  Vector3 center{0};  // bounding sphere
+  Vector3 center{0};  // centre of the bounding sphere
   float radius = 0;
 
   ~Mesh() override;
-  void Measure();  // center and radius, from the vertices
+  void Measure();  // sets `center` and `radius` from the vertices
   static std::shared_ptr<Mesh> Read(std::string_view bytes);
   std::string Write() const;  // returns a `.mesh` file; materials by name
 

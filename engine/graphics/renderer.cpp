@@ -127,7 +127,7 @@ const std::vector<Vector4>& SkinnedMesh::Pose() const {
     Node* bone = i < bones.size() ? bones[i].get() : nullptr;
     const Matrix &rest = mesh->joints[i].toJoint, &world = bone ? bone->World() : node->World();
     Vector4* rows = &pose[i * 3];
-    // Without a bone, that part of the mesh stays in its rest pose.
+    // A part of the mesh without a bone stays in its rest pose.
     Matrix m = bone ? world * rest : world;
     for (int row = 0; row < 3; ++row) rows[row] = {m[0][row], m[1][row], m[2][row], m[3][row]};
   }

@@ -181,7 +181,7 @@ void Resolve() {
   DiscardBuffers(GL_READ_FRAMEBUFFER, {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT});
 }
 
-// A part of the finished frame. OpenGL's first row is the lowest.
+// Returns a part of the finished frame. OpenGL's first row is the lowest.
 Picture Read(int left, int bottom, int width, int height) {
   Picture picture(width, height);
   std::vector<std::uint8_t> rows(picture.pixels.size());

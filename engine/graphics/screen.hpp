@@ -19,7 +19,7 @@ class Screen {
   static int Width();  // pixels
   static int Height();
   static void SetSize(int width, int height);
-  static bool WantsToQuit();  // the player has closed the window
+  static bool WantsToQuit();  // true once the player has closed the window
 
   // Sleeps until Time::Real() is `time`. Polls events meanwhile, so keys and touches have exact times.
   static void RestUntil(double time);

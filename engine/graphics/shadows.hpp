@@ -10,6 +10,6 @@ class Shadows {
   static void Bind();
 };
 
-// Draws `count` indices of a renderer's mesh; the program is in use and the frame's block is set.
+// Draws `count` indices of a renderer's mesh. The caller has set the program and the frame's block.
 void DrawMesh(const Renderer& renderer, const Program& program, std::uint32_t first, std::uint32_t count);
 void UploadFrameBlock(const FrameBlock& frame);

@@ -154,7 +154,7 @@ class Node final : public Object {
   Node* CopyTree(std::unordered_map<const Object*, Object*>& copies) const;
 
   Node* parent = nullptr;
-  Scene* scene = nullptr;  // only for top nodes
+  Scene* scene = nullptr;  // set only for top nodes
   std::vector<Node*> children;
   std::vector<Component*> components;
   bool active = true, live = false, activeInTree = false;

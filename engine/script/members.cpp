@@ -423,7 +423,7 @@ int ToText(lua_State* l) {
   return 1;
 }
 
-int Pairs(lua_State* l) {  // over a copy of the keys
+int Pairs(lua_State* l) {  // iterates over a copy of the keys
   const Value v = ToBoxed(l, 1).value;
   lua_newtable(l);
   if (v.type->map) {
@@ -630,7 +630,7 @@ int ClassCreate(lua_State* l) {
   return 1;
 }
 
-int EndObject(lua_State* l) {  // destroy(object)
+int EndObject(lua_State* l) {  // `destroy(object)` in scripts
   const Value value = Get(l, 1);
   if (value.IsNone()) return 0;
   const bool isRecord = value.type->kind == Kind::Record;

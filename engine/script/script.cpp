@@ -237,7 +237,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
     }
 }
 
-ENUM(Moment, EndOfFrame, FixedStep);  // wait(Moment.EndOfFrame)
+ENUM(Moment, EndOfFrame, FixedStep);  // in scripts: wait(Moment.EndOfFrame)
 DISTINCT(Moment);
 
 namespace {

@@ -16,7 +16,7 @@ class SoundReader {
   int Channels() const;  // 1 or 2
   int Rate() const;
   std::int64_t Frames() const;          // from the header
-  std::vector<std::int16_t> ReadAll();  // interleaved
+  std::vector<std::int16_t> ReadAll();  // interleaved samples
 
   // For long files, instead of ReadAll: keeps the sound compressed, in a tenth of the memory, and makes it
   // seekable. Returns the exact number of frames.

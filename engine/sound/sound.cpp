@@ -509,7 +509,7 @@ double Voice::Position() const {
   if (state->isPlaying)
     played = state->heard = std::max(state->heard, played - SecondsAhead(lib) * state->clip->Rate());
   double position = state->start + played;
-  if (position <= frames || frames == 0) return position;  // 0: length unknown
+  if (position <= frames || frames == 0) return position;  // 0 frames: the length is unknown
   return state->how.loop ? std::fmod(position, frames) : frames;
 }
 

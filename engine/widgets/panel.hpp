@@ -29,7 +29,7 @@ class Panel : public Component, public Fadeable, public DrawingParent {
   void SetClipSoftness(Vector2 value);
   Vector4 FinalClip() const;  // base plus offset; without clipping, the whole interface
   Vector2 ViewSize() const;
-  std::array<Vector3, 4> WorldCorners() const;  // order as in Widget
+  std::array<Vector3, 4> WorldCorners() const;  // in the order of Widget::WorldCorners
   bool IsInside(const Vector3& world) const;    // checks parent clips too
 
   void SetDirty() { dirty = true; }
@@ -50,8 +50,8 @@ class Panel : public Component, public Fadeable, public DrawingParent {
   REFLECTED(Panel);
   void Add(Widget* widget);
   void Remove(Widget* widget);
-  void UpdateSpot(Widget* widget, const Matrix& fromWorld);  // updates its visibility and transform
-  void Write(Widget* widget);                                // copies its vertices to its batch
+  void UpdateSpot(Widget* widget, const Matrix& fromWorld);  // updates the widget's visibility and transform
+  void Write(Widget* widget);                                // copies the widget's vertices to its batch
   static void RankAll();
   void CollectWidgets(const Node* above);
   void Build();

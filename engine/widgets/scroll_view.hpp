@@ -22,7 +22,7 @@ class ScrollView : public Component {
   bool CanMoveVertically() const { return movement != ScrollMovement::Horizontal; }
   Rect Bounds() const;  // area of the active content, in the panel's space
   void InvalidateBounds() { measured = false; }
-  void ResetPosition();                                        // to the start
+  void ResetPosition();                                        // scrolls to the start
   void MoveBy(Vector2 units);                                  // moves only panel and clip offset
   void SetPosition(float x, float y, bool updateBars = true);  // 0 to 1; (0, 1) is the bottom
   Vector2 GetPosition() const;

@@ -34,7 +34,7 @@ class TextLayout {
 
   void Lay(std::string_view source, bool wraps = true);
   Vector2 Size() const;
-  float LineX(const Line& line) const;  // start of the line, by the alignment
+  float LineX(const Line& line) const;  // where the line starts, by the alignment
   std::string Text(bool withBreaks, std::size_t lineCount = std::string::npos) const;
   int Utf16UnitsBefore(std::size_t at) const;  // UTF-16 units before index `at`
   std::size_t IndexAtUtf16(int units) const;
@@ -44,7 +44,7 @@ class TextLayout {
  private:
   std::size_t linksUntil = 0;            // a [url=...] from here on is unclosed
   struct Open {                          // the line that is being filled
-    std::uint32_t start = 0, first = 0;  // in `text`; in `items`
+    std::uint32_t start = 0, first = 0;  // `start` in `text`, `first` in `items`
     std::uint32_t mayEnd = 0;            // last break opportunity: the next line's first item
     float x = 0;                         // where the next item goes
   };

@@ -7,7 +7,7 @@ class Typewriter : public Component {
   CallbackList<> onFinished;
   int charactersPerSecond = 20;  // 0 or less counts as 1
   bool IsActive() const { return writing; }
-  void Restart();  // with the label's current text
+  void Restart();  // starts again, with the label's current text
   void Finish();   // shows the whole text
   void Start() override;
   void Update() override;

@@ -52,7 +52,7 @@ class Widget : public Component, public Fadeable, public DrawingParent {
   Color GetTint() const override { return color; }
   void SetTint(Color value) override { SetColor(value); }
   bool FadesChildren() const override { return true; }
-  float FinalAlpha() const;  // with all parents' alpha
+  float FinalAlpha() const;  // its alpha times those of all parents
 
   int Depth() const { return depth; }  // higher is in front, among siblings
   void SetDepth(int value);
@@ -133,5 +133,5 @@ class Widget : public Component, public Fadeable, public DrawingParent {
   bool changed = true, ready = false;
   Ref<Panel> panel;
   mutable Ref<BoxCollider> box;
-  Rect anchoredTo[4];  // last seen target areas
+  Rect anchoredTo[4];  // areas of the sides' targets, as last seen
 };
