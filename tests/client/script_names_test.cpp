@@ -1,4 +1,4 @@
-// Finds errors in scripts that no run detects.
+// Finds errors in scripts that running them does not show.
 #include <cxxabi.h>
 
 #include "engine/data/pattern.hpp"

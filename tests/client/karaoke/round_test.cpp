@@ -26,7 +26,7 @@ using namespace Qm;
 
 namespace {
 
-// Compares the next half second of the voice's clip with the lead track at the music's position.
+// Returns how well the next half second of the voice matches the lead track at the music's position.
 float Likeness(PlayAudioData& player, AudioClip& lead) {
   constexpr int kRate = 44100, kClip = PlayAudioData::m_MaxDataLength / 2;
   const auto at = static_cast<int>(player.PlayedSamples());

@@ -1,4 +1,4 @@
-// Checks results by chart and skill: the client judges, the server grades.
+// Tests which results dancers of different skill get with each chart: the client judges, the server grades.
 #include "server/rooms/rounds.hpp"
 #include "server/rooms/tally.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"

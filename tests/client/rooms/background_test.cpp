@@ -14,8 +14,8 @@ TEST_F(InRoom, TheRoomIsNotifiedWhenTheAppPausesAndResumes) {
   EXPECT_EQ(server.Received<Qm::CS_PacketHoutaiReq>().size(), 2u);
 }
 
-// Microphone permissions may have changed during the absence. Computers sleep without notice; phones notify
-// the client before it is suspended and when it resumes.
+// Microphone permissions may have changed while the client was suspended. Computers sleep without notice;
+// phones notify the client before it is suspended and when it resumes.
 TEST_F(AtKaraoke, ResumingReportsTheAbsenceAndRestartsTheMicrophone) {
   constexpr double kAway = 12;
   std::vector<float> told;

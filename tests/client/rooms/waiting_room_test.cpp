@@ -514,7 +514,7 @@ TEST_F(WaitingRoom, ReturningFromTheShopKeepsTheCurrentTeam) {
   Tap(kWindow + "TopRight/ToggleTeamBlue");
   Until("blue", [this] { return room().PlayerTeam(usersn) == 2; });
   Open("ShopWindow");
-  server.Do([&] {  // the server changes Juno's team, as when reshuffling
+  server.Do([&] {  // the server changes Juno's team, as after a change of mode
     server.FindPlayer(usersn)->Ask<CS_PacketChangeTeamReq>(
         0, [](auto& request) { request.team = TEAMIDX::TEAM_RED; });
   });

@@ -20,7 +20,7 @@ void RunCommands(const std::string& commands);
 
 }  // namespace
 
-// Windows that log each step of their life cycle, and run the test's hook in it.
+// Windows that log each step of their life cycle, and run the test's hook for that step.
 class TestPage : public UIWindow {
  public:
   void OnInit() override { LogStep("init"); }
