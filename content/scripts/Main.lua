@@ -3,12 +3,12 @@ require 'Lua.All'
 
 local function startMusic()
   Game.Instance:StartRoutine(function()
-    wait() -- the window is seen before the music is read
+    wait() -- so that the window appears before the music is loaded
     SoundController.PlayIfSilent()
   end)
 end
 
--- Unloads unused assets now and then, not only when a window closes: a large heap of them would take a long frame.
+-- Unloads unused assets regularly, not only when a window closes: many at once would make one frame long.
 local kTidyEvery = 180  -- seconds
 local function tidyNowAndThen()
   Game.Instance:StartRoutine(function()
@@ -30,5 +30,5 @@ function StartLuaGame()
   tidyNowAndThen()
   assert(Qm.UIManager.OpenWindow('LaunchWindow', {}), 'the launch screen does not open')
   startMusic()
-  Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, startMusic)  -- signing out has stopped it
+  Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, startMusic)  -- signing out stops the music
 end

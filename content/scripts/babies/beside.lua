@@ -1,4 +1,4 @@
--- The baby beside an avatar, and what babies wear. Its models are fetched when they are first seen.
+-- The baby that follows an avatar, and babies' clothes. Their models are downloaded when first shown.
 
 local kPlaces = { [1] = 'Hair', [2] = 'Face', [4] = 'Body', [8] = 'Wing' }
 local kRows = 16  -- colours of the palette
@@ -21,7 +21,7 @@ function Role:ChangeBaby(info)
   return true
 end
 
--- Keeps the model when only the clothes or the name have changed.
+-- Shows the baby `info` beside an avatar, nil for none. Keeps the model if only clothes or name have changed.
 function ShowBabyBeside(role, info)
   local baby = role.mBaby
   if not info and not baby and not role.wantedBaby then return end
@@ -45,9 +45,9 @@ function ShowOwnBaby()
   if not avatar.seat and not Room.IsGaming() then ShowBabyBeside(avatar, me.BabyInfo) end
 end
 
--- Clothes
+-- Babies' clothes
 
--- Called when a garment is really on, as it may have to be fetched first, or off.
+-- Hides the body parts that clothes cover. Called once a garment is loaded and on, or taken off.
 local function cover(baby, place, garment)
   baby.worn = baby.worn or {}
   baby.worn[place] = garment
@@ -66,7 +66,7 @@ local function makeFace(baby, garment)
 end
 
 function Baby:ChangePart(site, code)
-  if type(code) ~= 'number' then return body(Baby, 'ChangePart')(self, site, code) end  -- a part that is loaded
+  if type(code) ~= 'number' then return body(Baby, 'ChangePart')(self, site, code) end  -- `code`: a loaded part
   local place, garment = kPlaces[site], BabyWardrobe[code]
   if not place then return end
   self.babyData.mParts[site + 1] = code

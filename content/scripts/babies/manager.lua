@@ -1,9 +1,9 @@
--- What the babies' manager does after each answer.
+-- BabyManager: requests the babies and their tasks, and updates the red dots about them.
 
-local kAsked = 1  -- in place of the time until which the tasks stay
+local kAsked = 1  -- value of m_TaskRefreshTime while the list of tasks is requested
 
 function BabyManager:Init()
-  self.m_TaskRefreshTime = 0  -- the tasks, too: this may be a reconnect
+  self.m_TaskRefreshTime = 0  -- requests the tasks again, too: this may be a reconnect
   BabyManager.GetBabyInfo()
 end
 
@@ -30,7 +30,7 @@ local function canTake(task, baby)
   return task.babyid == 0 and baby.feed >= needs.feed and baby.happy >= needs.happy and baby.activity >= needs.activity
 end
 
--- No message tells that a task has ended, so a timer updates the dots.
+-- No message tells that a baby's task has ended, so a timer updates the red dots.
 local function look() BabyManager.Instance:CheckBabyReady() end
 local function lookAgain(seconds)
   TimerManager.Instance:DelTimer(look)
@@ -39,7 +39,7 @@ end
 
 function BabyManager:CheckBabyReady()
   local babies, now, next = self:MyBabyInfo(), Client.Instance:ServerTime(), nil
-  if #babies == 0 then self.m_TaskList, self.m_TaskRefreshTime = {}, 0 end  -- the next ones will have others
+  if #babies == 0 then self.m_TaskList, self.m_TaskRefreshTime = {}, 0 end  -- later babies have other tasks
   if #babies > 0 and self.m_TaskRefreshTime == 0 then
     self.m_TaskRefreshTime = kAsked
     BabyManager.SendBabyTaskInfoReq()
@@ -61,7 +61,7 @@ function BabyManager:CheckBabyReady()
   ShowBabiesOnTask()
 end
 
--- The reward is shown by the window of the tasks.
+-- Reports a refusal, and reloads tasks and babies. BabyTaskWindow shows the reward.
 function BabyManager:OnBabyTaskGetRewardRes(stream)
   Helper.CheckServerErrorCode(Messages.Read('CS_PacketBabyTaskGetRes', stream).res)
   BabyManager.SendBabyTaskInfoReq()

@@ -1,29 +1,29 @@
--- What babies need and cost. The server reads these too.
+-- Prices and limits for babies. The server reads them, too.
 
 require 'Lua.core.global_config'
 
 GlobalConfig.Add {
   ADOPT_MCASH = 30,                         -- diamonds for a boy or a girl
   BABY_RENAME_PRICE = 5,                    -- diamonds; the first new name is free
-  BABY_GETBACK_COST_LEVEL = 2, BABY_GETBACK_COST_STAR1 = 10, BABY_GETBACK_COST_STAR2 = 30,  -- diamonds: a level, a stage
+  BABY_GETBACK_COST_LEVEL = 2, BABY_GETBACK_COST_STAR1 = 10, BABY_GETBACK_COST_STAR2 = 30,  -- diamonds to regain a baby
   BABY_TASK_REFRESH_COST = 3,
-  BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- percent of its reward that a task brings
+  BABY_TASK_STAR1 = 100, BABY_TASK_STAR2 = 150, BABY_TASK_STAR3 = 200,      -- percent of a task's reward, by its stars
 }
 GlobalConfig.AddTold { BABY_TASK_SPEEDUP = 5 }  -- diamonds
 GlobalConfig.Tune {
-  ADOPT_LEVEL = 4,                          -- the couple's closeness
-  GAME_BB_ENERGY = 10,                      -- activity for a round with its parent,
-  LEISURE_ROOM_BB_ENERGY = 1,               -- and for a while in a social room
+  ADOPT_LEVEL = 4,                          -- closeness that a couple needs to adopt
+  GAME_BB_ENERGY = 10,                      -- activity that a baby gains in its parent's round
+  LEISURE_ROOM_BB_ENERGY = 1,               -- activity for each minute in a social room
   BABY_TASK_REFRESH_TIME = 4 * 60 * 60,
-  BABY_TASK_PROBABILITY2 = 30, BABY_TASK_PROBABILITY3 = 10,  -- percent of the tasks have so many stars
+  BABY_TASK_PROBABILITY2 = 30, BABY_TASK_PROBABILITY3 = 10,  -- percent of tasks with 2 stars, with 3
   BABY_SHOP_OPEN = 1,
-  BABY_LEVEL_EXP = 20,                      -- times the level: what fills it
+  BABY_LEVEL_EXP = 20,                      -- points for a new level: this times the level
   BABY_BOY_HAIR = 920001, BABY_BOY_BODY = 920002, BABY_BOY_FACE = 920006,
   BABY_GIRL_HAIR = 920003, BABY_GIRL_BODY = 920004, BABY_GIRL_FACE = 920005,
 }
 
--- Up to which level a baby learns at each stage, and what it needs to leave it then: the couple's closeness, and charms
--- of each kind (content/scripts/items/babies.lua).
+-- By stage: a baby's highest level, and what it needs for the next stage: the couple's closeness, and charms of each
+-- kind (content/scripts/items/babies.lua).
 BabyStages = {
   { levels = 5, closeness = 4, charms = { 2, 0 } },
   { levels = 12, closeness = 6, charms = { 3, 2 } },

@@ -1,4 +1,4 @@
--- What the board of baby tasks leaves to the scripts, and the news of a baby's new level.
+-- The window of the babies' tasks, and the one that tells a baby's new level.
 
 require 'Lua.babies.tasks'
 require 'Lua.core.class'
@@ -14,7 +14,7 @@ local function timeOf(minutes)
   return Text('time_hours', minutes // 60)
 end
 
--- Updates name and level over the baby on the pedestal: it may have learned, or been renamed by the partner.
+-- Updates the name and level above the baby that the window shows: the partner may have renamed it.
 function NameBabyOnShow(window, baby)
   local shown = window.m_Baby
   if not baby or not shown or shown.babyData.id ~= baby.id then return end
@@ -30,7 +30,7 @@ function BabyTaskWindow:RefreshBabyInfo()
     self:Part('ProgressBar', path):SetValue(amount / kFull)
     self:Part('Label', path .. '/label').text = amount .. '/' .. kFull
   end
-  self:RefreshBabyTask()  -- what the baby can do
+  self:RefreshBabyTask()  -- updates which tasks the baby can do
 end
 
 function BabyTaskItemInfo:SetData(pars)
@@ -70,7 +70,7 @@ function BabyTaskItemInfo:SetData(pars)
   self:OnUpdate()
 end
 
--- Meanwhile the partner may have done so, and another task may stand here.
+-- Offers to finish the task at once, for diamonds. Meanwhile the partner may finish it, or replace the tasks.
 function BabyTaskItemInfo:OnBtnFinishClicked()
   local task, price = self.m_task.taskid, BabyManager.Instance.m_TaskFastCompletePrice
   Box.Ask(Text 'baby_tasks', Text('baby_finish_now', price), function()
@@ -80,7 +80,7 @@ function BabyTaskItemInfo:OnBtnFinishClicked()
 end
 
 function BabyTaskWindow:onBtnRefreshClicked()
-  self.shownTasks = BabyManager.Instance.m_TaskList  -- the partner may renew them while she reads
+  self.shownTasks = BabyManager.Instance.m_TaskList  -- the partner may replace them while the box is open
   Box.Ask(Text 'baby_tasks', Text('baby_redraw', Helper.GetGlobalConfig 'BABY_TASK_REFRESH_COST'), function()
     if Qm.UIManager.GetWindow 'BabyTaskWindow' then self:SendBabyTasRefreshReq() end
   end)
@@ -91,7 +91,7 @@ local function showLevels()
   if window then window:OnRewardClosed() end
 end
 
--- The manager has said why when it was refused.
+-- Shows the reward of a task. BabyManager reports refusals.
 function BabyTaskWindow:OnBabyTaskGetRewardRes(stream)
   local answer = Messages.Read('CS_PacketBabyTaskGetRes', stream)
   if answer.res ~= 0 or not self:IsOpen() then return end
@@ -107,7 +107,7 @@ BabyLevelUpWindow = class(WindowScript)
 function BabyLevelUpWindow:OnInit()
   self:On('Board/Ok', function()
     Qm.UIManager.CloseWindow('BabyLevelUpWindow', true)
-    showLevels()  -- the other baby may have learned something, too
+    showLevels()  -- the other baby may have a new level, too
   end)
 end
 

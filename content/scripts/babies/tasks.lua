@@ -1,10 +1,10 @@
--- What babies can be sent to do. The server reads this too; the stars of a task multiply its reward.
+-- The tasks on which babies can be sent. The server reads them, too; a task's stars multiply its reward.
 
 require 'Lua.core.global_config'
 
 local kMoon, kSun, kBottle, kRattle = 920101, 920102, 920202, 920211
 
--- By task id: its name, how long it takes, what it takes of the baby, how much it helps it to grow, and what it brings.
+-- By task id: name, duration, the food, joy or activity that it costs the baby, growth points, and the reward.
 BabyTasks = {
   { text = 'baby_task_1', minutes = 5, feed = 10, growth = 15, gift = kMoon, gifts = 1 },
   { text = 'baby_task_2', minutes = 15, happy = 15, growth = 25, gift = kMoon, gifts = 1 },
@@ -16,7 +16,7 @@ BabyTasks = {
   { text = 'baby_task_8', minutes = 240, activity = 40, growth = 140, gift = kSun, gifts = 2 },
 }
 
--- From the server's current values. A running client lacks only the name of a new task.
+-- Returns a task with the server's current values. A task newer than this client has only a general name.
 function BabyTasks.Of(id)
   local task = { text = BabyTasks[id] and BabyTasks[id].text or 'item_new' }
   for member, name in pairs { minutes = 'SECONDS', feed = 'FEED', happy = 'HAPPY', activity = 'ACTIVITY', growth = 'GROWTH',

@@ -1,4 +1,4 @@
--- What the windows of a baby's growth and of its clothes show.
+-- Fills the windows of a baby's growth and of the baby shop.
 
 local kGrowth, kStates = 'Mask/BoardRight/layerGrowth/', 'Mask/TopLeft/'
 local kOfABaby = { 'BoardLeft', 'BoardRight', 'TopLeft/BabyFeed', 'TopLeft/BabyHappy', 'TopLeft/BabyActivity' }
@@ -13,7 +13,7 @@ end
 
 local function charm(slot) return GlobalConfig.values['BABY_CHARM_' .. slot] end
 
--- What a baby that can still grow needs: { its text, whether that is so }.
+-- Returns what `baby` needs for its next stage, each as { text, whether it is fulfilled }.
 local function conditionsOf(baby, needs)
   local closeness = RoleManager.Instance:SelfData().CoupleLv
   return {
@@ -71,7 +71,7 @@ function BabyGrowthWindow:OnShowTips1() ItemCell.ShowTip(charm(1)) end
 function BabyGrowthWindow:OnShowTips2() ItemCell.ShowTip(charm(2)) end
 function BabyGrowthWindow:OnShowTips3() ItemCell.ShowTip(charm(3)) end
 
--- Its cells say what the couple owns.
+-- Updates the prices in the cells, which also say what the couple owns.
 function BabyShopWindow:RefreshBabyInfo()
   self._labelShopTitle.text = Text 'baby_shop'
   for _, shown in ipairs(self.shopBaby.loopSrollView.itemsList) do ShowPriceOn(shown.itemObj:GetComponent 'ShopItemInfo') end

@@ -1,4 +1,4 @@
--- What the box for a baby's name and the rows of its things show.
+-- The dialog that renames a baby, and the rows of babies' things.
 
 local function showPrice(self)
   local baby = BabyManager.Instance:GetBaby(self.babyid)
@@ -6,7 +6,7 @@ local function showPrice(self)
   self.tipsLab.text = self.price == 0 and Text 'baby_first_name' or Text('baby_other_name', self.price)
 end
 
--- Updates the price: the partner may have used the free name.
+-- Updates the price: the partner may have used the free renaming.
 function BabyModifyNameWindow:onModifyNameRes(stream)
   showPrice(self)
   body(BabyModifyNameWindow, 'onModifyNameRes')(self, stream)
@@ -27,7 +27,7 @@ function BabyModifyNameWindow:OnOpen(pars)
   self.shownName = self.babyNameInput:Value()
 end
 
--- Clothes come with the seconds that are left of them, or -1; other things with their number.
+-- `data.Number` is the seconds left for clothes (-1: permanent), and a count for other items.
 function BabyBagItem:SetData(data, onSelect, baby)
   local item = ItemDataManager.Instance:GetItem(data.ID)
   local isGarment = item.Type == Qm.BIGTYPE.BIGTYPE_BABY_AVATAR
@@ -35,7 +35,7 @@ function BabyBagItem:SetData(data, onSelect, baby)
   self._BabyAvatarData = isGarment and BabyManager.Instance:GetBabyAvatar(data.ID) or nil
   ItemPicture.Show(self.icon, item)
   Helper.SetCommomItemQuality(self.qualitySpr, item.Quality)
-  self.name = self.node:Part('Label', 'Name')  -- no template can say `name`
+  self.name = self.node:Part('Label', 'Name')  -- a template's `name` is the node's
   self.name.text = item.Name
   self.leftTime.text = not isGarment and '×' .. data.Number or data.Number >= 0 and self:GetTimeText(data.Number) or ''
   self.EquipedLabel.text = ''

@@ -15,7 +15,7 @@ function ShowBadge(image, badge)
   image:SetMask(Common.ResourceLoader.Load('UI/LD/BadgeAlpha/' .. badge.pic .. '.png', 'Texture'))
 end
 
--- On another's page the actions stand there.
+-- Shows the badges that the player wears. On other players' pages, buttons take the strip's place.
 function ShowWornBadges(strip, usersn)
   local worn = Profile.IsOwn(usersn) and RoleManager.Instance:SelfData().BadgeIdLst or {}
   strip:SetActive(#worn > 0)

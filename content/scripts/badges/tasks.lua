@@ -4,7 +4,7 @@ require 'Lua.core.global_config'
 
 BadgeTasks = {}
 
--- By the first of three badges: bronze, silver, gold. `deed` is a number of server/tasks/deeds.hpp.
+-- By the id of the bronze badge; silver and gold follow it. `deed` is a number of server/tasks/deeds.hpp.
 local kinds = {
   [1] = { deed = 1, goals = { 1, 25, 100 } },
   [4] = { deed = 6, goals = { 1, 10, 50 } },
@@ -29,7 +29,7 @@ for first, kind in pairs(kinds) do
 end
 GlobalConfig.Tune(values)
 
--- 'taken', 'earned' or 'open', and the server's record of the progress.
+-- Returns 'taken', 'earned' or 'open', and the server's record of the progress.
 function BadgeTasks.StateOf(id)
   local progress = BadgeMgr.Ins:GetQuestProgressInfoById(id)
   for _, taken in ipairs(BadgeMgr.Ins.HasFinishBadgeTaskIdLst) do

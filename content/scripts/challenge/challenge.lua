@@ -2,7 +2,7 @@
 
 Challenge = {}
 
-local kFirstMode = Qm.GAMEMODE.SINGLE_GAMEMODE_TAIKO -- two keys: nobody needs it explained
+local kFirstMode = Qm.GAMEMODE.SINGLE_GAMEMODE_TAIKO -- the drum: two keys, which need no explanation
 
 local function begin()
   AskServer('CS_PacketRoomCreateReq', {
@@ -15,7 +15,7 @@ end
 
 function Challenge.Ask() Box.Ask(Text 'challenge_title', Text 'challenge_ask', begin) end
 
--- Adds the opponent that the room's record names, also in a playback, with the skin and guild of his slot.
+-- Adds the avatar of the opponent in RoomInfo.npc, also in a playback, with the skin and guild of its slot.
 function Room:UpdateChallenger()
   local challenge = ChallengeDaceMgr.Instance
   challenge.IsChallenge, challenge.ChallengerNcpInfo = not self.isReplay, self.RoomInfo.npc

@@ -1,7 +1,7 @@
--- Big horns on the screen, their shop, and the banner's form.
+-- Messages sent by big horn, the shop for horns, and the forms that send banners.
 
 local kWriteFirst = 2208
-local latest  -- the message, undecoded
+local latest  -- the last horn's message, undecoded
 local waits = false
 
 function SuperHorn:Start()
@@ -9,7 +9,7 @@ function SuperHorn:Start()
   self:regionmsg()
 end
 
--- One form at a time. The open chat window shows the line itself.
+-- Shows a horn's text in one place only: across the screen, in the bubble, or in the open chat window.
 local showLamp, showBubble = body(SuperHorn, 'onDaLaBaHengFuRes'), body(SuperHorn2, 'onDaLaBaHengFuRes')
 local function isOnTheBoard() return ChatWindow.instance and ChatWindow.instance.channelselidx <= 1 end
 local function hasBubble() return SuperHorn2.ins and SuperHorn2.ins.node:IsActive() and not ChatWindow.instance end
@@ -23,12 +23,12 @@ function SuperHorn:onDaLaBaHengFuRes(stream)
 end
 
 local forget = body(SuperHorn, 'AppReset')
-function SuperHorn:AppReset(pars)  -- the next player reads no old horn
+function SuperHorn:AppReset(pars)  -- so that the next player to sign in sees no old horn
   waits = false
   forget(self, pars)
 end
 
--- There is room for one of them between a window's titles and its page: the horn waits for the banner.
+-- Banners and horns' texts share one place on the screen: a horn's text waits until the banner has gone.
 local showBanner = body(TrottingHorseLamp, 'SetVisible')
 function TrottingHorseLamp:SetVisible(visible)
   showBanner(self, visible)
@@ -46,7 +46,7 @@ function SuperHorn2:onDaLaBaHengFuRes(stream)
   if hasBubble() then showBubble(self, stream) end
 end
 
--- On the square, where the horn's text would cover the buttons, it goes on in the bubble.
+-- On the square, a horn's text would cover the buttons: it moves into the bubble.
 local enable = body(SuperHorn2, 'OnEnable')
 function SuperHorn2:OnEnable()
   enable(self)
@@ -59,7 +59,7 @@ end
 
 function HornWindow.OnCharge(yes)
   if not yes then return end
-  Qm.UIManager.CloseWindow('ChatWindow', true)  -- it would lie over the offers
+  Qm.UIManager.CloseWindow('ChatWindow', true)  -- the chat would cover the offers
   Riches.TopUp()
 end
 
@@ -68,7 +68,7 @@ function BannerWindow:OnInputMsg()
   input.value = ChatManager.Shortened(input.value, input.label, Helper.GetGlobalConfig 'HORN_MAX_NUM')
 end
 
--- The short form sends a banner out of the bag. A refusal leaves it open, with its text.
+-- The short form sends a banner from the bag. If the server refuses it, the form stays open with its text.
 local closeShortForm = body(BrocastBannerWindow, 'OnButtonEnsure')
 
 function BrocastBannerWindow:OnButtonEnsure(button)

@@ -1,4 +1,4 @@
--- What the chat's log is made of, by the names that scripts know; its channels have the numbers of the chat's.
+-- The types of the chat log under the names for scripts. Its channels have the same numbers as the chat's.
 
 local log = {}
 for _, name in ipairs { 'World', 'Private', 'Guild', 'Room', 'Area' } do log[name] = ChatChannel[name] end

@@ -1,4 +1,4 @@
--- The chat's values. A face counts as one character.
+-- Limits of the chat. An emoticon counts as one character.
 
 require 'Lua.core.global_config'
 require 'Lua.core.word_filter'
@@ -8,11 +8,11 @@ GlobalConfig.Tune {
   HORN_MAX_NUM = 40,
   AUTO_HORN_SECONDS = 5,
   CHAT_LOBBY_LEVEL = 1,
-  CHAT_BURST = 6,  -- lines in
+  CHAT_BURST = 6,  -- lines that a player may send in CHAT_BURST_SECONDS
   CHAT_BURST_SECONDS = 6,
-  CHAT_FLOOD = 20,  -- lines too many bring a ban of
-  CHAT_FLOOD_BAN = 120,  -- seconds
+  CHAT_FLOOD = 20,  -- refused lines that bring a ban, within CHAT_FLOOD_BAN
+  CHAT_FLOOD_BAN = 120,  -- seconds of the ban
 }
 
--- Stars take the place of these, also inside longer words.
+-- Words that are replaced by stars, also inside longer words.
 WordFilter.Add { 'fuck', 'shit', 'bitch', 'asshole', 'bastard', 'wanker', 'whore', 'slut', 'idiot', 'kill yourself' }

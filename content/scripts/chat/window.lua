@@ -1,9 +1,9 @@
--- The chat window's tabs, and what its board shows.
+-- The tabs of the chat window, and the lines that it lists.
 
 local ALL, HORNS, PRIVATE = 0, 1, 3
 local WITH_DOTS = { ChatChannel.World, ChatChannel.Channel, ChatChannel.Private, ChatChannel.Room, ChatChannel.Guild }
 
--- Marks the shown lines as read, private ones only in their own chat.
+-- Lists the chosen tab's lines and marks them as read, private ones only in the chat with their sender.
 local function showBoard(self)
   local chat, channels = ChatManager.Instance, self:ReConvertTochannel(self.channelselidx)
   if self.channelselidx == PRIVATE then

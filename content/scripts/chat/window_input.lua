@@ -1,4 +1,4 @@
--- Writing in the chat window, and its automatic horn.
+-- Input in the chat window, and the horn that repeats a text automatically.
 
 ChatInput = {}
 
@@ -38,8 +38,8 @@ function ChatWindow:GetActiveInput()
   return HORN_OF[ChatInput.Channel(self)] and self.sendsampleInput or self.sendmultiInput
 end
 
--- Each channel and chat partner has its own draft, kept until it is sent. It moves along to a channel chosen from the
--- list, and to the first partner of a whisper that had none.
+-- Names the draft of the chosen channel or chat partner, kept until it is sent. The text moves along when the player
+-- chooses another channel from the list, or a private line's partner.
 local function lineOf(window) return ChatManager.DraftOf(ChatInput.Channel(window), window.privateChatSelectUserId) end
 
 local function carry(window)
@@ -53,7 +53,7 @@ function ChatInput.ChoosePartner(window)
   if window.line == ChatManager.DraftOf(ChatChannel.Private, 0) then carry(window) end
 end
 
--- The hint says who will read it.
+-- Shows the draft in the input field, and a hint that says who will read it.
 function ChatWindow:InitInputContent()
   local channel, partner = ChatInput.Channel(self), self.privateChatSelectUserId
   local hint = Text(HINTS[channel] or 'chat_window_hint_nobody')
@@ -90,7 +90,7 @@ function ChatWindow:onSendChatClick(input)
   if isBlank(input.value) then return tell(Text 'chat_window_write_first') end
   if HORN_OF[channel] and horns(HORN_OF[channel]) == 0 then return offerHorns(HORN_OF[channel]) end
   local words = input.value
-  SecondTaps.Ignore()  -- a second tap means the same text, which may have come back
+  SecondTaps.Ignore()  -- a second tap would send the text again, if a failed send restores it
   input.value = ''
   ChatSender.Send(channel, partner, words, 0)
   self:InitInputContent()  -- restores an unsent text
@@ -123,7 +123,7 @@ function ChatWindow:OnAutoLabaStartClicked()
   if horns() == 0 then return offerHorns() end
   count = math.max(1, math.min(count, horns()))
   self.sendLabaCount.value = tostring(count)
-  if self.labaAutoCount.value then  -- the counter is sent, too
+  if self.labaAutoCount.value then  -- a counter is added to the text, and needs room
     local counted = #(' x' .. ChatManager.Instance.currentAutoLabaCount + count)
     text = ChatManager.Shortened(text, self.inputLabaText.label, Helper.GetGlobalConfig 'HORN_MAX_NUM' - counted)
     self.inputLabaText.value = text

@@ -6,7 +6,7 @@ local kTaps = {
   ['BottomRight/Start'] = 'OnClickStart', ['BottomRight/Grab'] = 'OnClickGrap',
 }
 
-local kWiderView = 1.26  -- so that the roof is seen whole
+local kWiderView = 1.26  -- widens the camera's angle, so that the machine's roof is in view
 
 local function takeCamera(self)
   local camera = ThreeDUI.Instance.Camera3D

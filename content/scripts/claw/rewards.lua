@@ -1,4 +1,4 @@
--- Rewards for spending at the claw machine: whether one can be taken.
+-- Knows whether a reward for spending at the claw machine can be taken.
 
 ClawRewards = {}
 

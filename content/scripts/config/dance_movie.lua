@@ -1,13 +1,13 @@
--- The cues over the tutorials. Times are the music's, and go with the recordings in content/tutorials: the program that
--- makes those tells when and where each note is hit. A point is x_y of the 960 x 640 design, from its lower left corner;
--- a third number names the edge that it keeps to, as its control does.
+-- The cues over the tutorial films. Times are seconds of the music, and fit the recordings in content/tutorials: the
+-- program that makes those prints when and where each note is hit. A point is x_y in a screen of 960 x 640, from the
+-- lower left corner; a third number is its anchor, the same as that of the control there.
 Config = Config or {}
 
 local TOP, MIDDLE, LOWER_LEFT, BOTTOM, LOWER_RIGHT = 1, 4, 6, 7, 8
 local WAVE, POINT, CHEER = 0, 1, 2 -- the teacher's poses
-local TAP, TAP_FROM_LEFT, HOLD = 0, 1, 4 -- fingers
+local TAP, TAP_FROM_LEFT, HOLD = 0, 1, 4 -- the finger's gestures
 local COUNT_DOWN = 4 -- seconds by which the cues' clock is ahead of the music, in all modes but the classic one
-local REACH = 0.3 -- seconds before its note that a finger comes
+local REACH = 0.3 -- seconds that a finger appears before its note
 
 local rows = { texts = { 'ext' } }
 local mode
@@ -34,7 +34,7 @@ end
 mode = 'dance'
 local left, up, right = at(70, 66, LOWER_LEFT), at(128, 166, LOWER_LEFT), at(186, 66, LOWER_LEFT)
 local beat, mark = at(852, 108, LOWER_RIGHT), fromMiddle(88, -194)
-local function walk(time, pads) -- the keys of a row follow each other by a sixth of a second
+local function walk(time, pads) -- moves the finger over `pads`, a sixth of a second for each
   finger(time, 0, pads[1] .. '_' .. REACH .. '|' .. table.concat(pads, '_0.167|') .. '_0.4', TAP)
 end
 talk(2, 3.5, 'lesson_film_hello', WAVE)

@@ -1,9 +1,9 @@
--- The scripts' part in the configuration tables. The client reads the files of tables; rows that no file brings stand
--- here, by the name of their type, in their order:
+-- Rows of configuration tables that scripts add. The client reads most tables from files; rows that no file has are
+-- listed here in their order, by the name of their type:
 --
 --   Config['Qm.RankRewardInfo'] = { key = 'id', texts = { 'rankName' }, { id = 1, rankName = 'ranking_charm' } }
 --
--- The members that `texts` lists hold the name of a text. The client asks for the rows when it misses one.
+-- The members listed in `texts` hold names of texts. The client asks for these rows if its table lacks one.
 
 Config = Config or {}
 

@@ -1,4 +1,4 @@
--- Stops the player for a moment, to tell or to ask something. A box closes first, and then calls back.
+-- Message boxes that tell or ask the player something. A box closes before it runs its callback.
 
 Box = {}
 
@@ -14,5 +14,5 @@ function Box.Ask(title, question, yes, no, deed)
   return Qm.UIManager.OpenWindow('MessageBoxWindow', { title, question, answer, deed })
 end
 
--- A line that passes by by itself: Hint 'looks_nothing', or Hint('bag_room_made', 5)
+-- Shows a text that disappears by itself: Hint 'looks_nothing', or Hint('bag_room_made', 5)
 function Hint(id, ...) TopUI.Instance:ShowTip(Text(id, ...), 0.5, nil) end

@@ -22,10 +22,10 @@ function NewScriptObject(name, component)
   return setmetatable({ component = component }, type)
 end
 
--- The client runs a small collector step per frame. Allocations drive the collector, too, and a window that opens
--- during a round would have to finish the whole cycle: so each step grants scripts a credit.
+-- Each frame runs a small step of the garbage collector. Since allocations run it, too, a window that opens
+-- during a round could trigger a whole cycle: so each step lets scripts allocate some memory for free.
 local kStepSize = 11  -- bytes, as a power of 2
-local kAdvance = 1024  -- KB: more than a window takes as it opens
+local kAdvance = 1024  -- KB allocated for free: more than an opening window takes
 collectgarbage('incremental', 0, 0, kStepSize)
 function DoLuaGc()
   if collectgarbage('step', 0) then return false end

@@ -1,4 +1,4 @@
--- The name of an enumeration's member, by its number.
+-- GetGameEnumName returns the name of an enumeration's member.
 
 local enumerations = { PacketID = 'PacketID', PacketID2 = 'PacketID2', UPDATE_CONFIG = 'UPDATE_CONFIG' }
 

@@ -1,11 +1,11 @@
--- Values of the game by name. A feature adds prices, and what one gets for them, with
--- GlobalConfig.Add { WISH_COST_COIN = 50 }: when such a value changes, shops that may show it close. All shops close for a
--- value that the server's answers contain, GlobalConfig.AddTold { BLESS_PRICE = 50 }, and none for one that is no price,
--- GlobalConfig.Tune { WISH_CD = 3600 }.
+-- The game's global values, by name. A feature adds its prices with GlobalConfig.Add { WISH_COST_COIN = 50 }: when one
+-- changes, shops that may show it close. Use GlobalConfig.AddTold { BLESS_PRICE = 50 } for values that the server's
+-- answers contain: when one changes, all shops close. Values that are no prices are added with GlobalConfig.Tune { WISH_CD
+-- = 3600 }, and close no shop.
 
 require 'Lua.core.readings'
 
-local own, places = {}, {}  -- by name: the values, and where each was written last
+local own, places = {}, {}  -- by name: the values, and the script line that last wrote each
 
 local function note(key)
   local from = debug.getinfo(3, 'Sl')  -- the caller's caller
@@ -23,7 +23,7 @@ function values.__newindex(_, key, value)
   note(key)
 end
 
-GlobalConfig = { values = setmetatable({}, values), areTuning = {} }  -- both by name; the latter forgets none
+GlobalConfig = { values = setmetatable({}, values), areTuning = {} }  -- `areTuning[name]`: true if no price
 
 function GlobalConfig.Add(values, areTuning)
   for key, value in pairs(values) do
@@ -36,14 +36,14 @@ end
 
 function GlobalConfig.AddTold(values)
   for key in pairs(values) do Readings.AtAnyTime(key) end
-  return GlobalConfig.Add(values)  -- names the caller's line in errors
+  return GlobalConfig.Add(values)  -- a tail call, so that errors name the caller's line
 end
 
 function GlobalConfig.Tune(values) return GlobalConfig.Add(values, true) end
 
-function GlobalConfig.Take(name, value) own[name] = value end  -- server's
+function GlobalConfig.Take(name, value) own[name] = value end  -- takes the server's value
 
-function GlobalConfig.Place(name) return places[name] end  -- 'Lua.wishes.wishes:3', for developers
+function GlobalConfig.Place(name) return places[name] end  -- such as 'Lua.wishes.wishes:3', for developers
 
 -- Values whose names share a prefix, by the rest of the name: BADGE_1_GOAL is `GOAL` of 'BADGE_1_'. Always the server's
 -- current values.

@@ -1,7 +1,7 @@
 -- Lists in windows. Both kinds hide the original row and show copies of it.
 
--- A short one: each entry has a copy, and those that are left over hide. They lie beside the original, or in `layout`, whose
--- grid or table arranges them.
+-- Fills a short list: each entry gets a copy of the row, and copies that are left over hide. They lie beside the original,
+-- or in `layout`, whose grid or table arranges them.
 --   FillRows(self.window:GetChild 'Page/Grid/Offer', offers, function(row, offer, i) ... end)
 function FillRows(original, entries, fill, layout)
   layout = layout or original:Parent()
@@ -17,9 +17,9 @@ function FillRows(original, entries, fill, layout)
   if arranging then arranging:Reposition() end
 end
 
--- A long one, of which only the rows in view exist: self.list = LongList(row, bar), where `row` is the `element` of the piece
--- `table`. self.list:setData(count, { fill }) begins at the top; Refill, for what changes as she reads, keeps her place, and with
--- KnowEntriesBy also while others come or go above it. In OnDestroy destroy(self.list).
+-- Makes a long list, of which only the rows in view exist: self.list = LongList(row, bar), where `row` is the `element` of the
+-- piece `table`. self.list:setData(count, { fill }) begins at the top; Refill, for changes while the list is open, keeps its
+-- scroll position, and with KnowEntriesBy also if entries above come or go. In OnDestroy destroy(self.list).
 function LongList(original, bar)
   local list = TableView.ScrollList()
   list:InitOn(original, nil)

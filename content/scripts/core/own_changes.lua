@@ -1,18 +1,18 @@
--- Changes to the player's own record apply here at once. The server takes all fields of a request together, and gets
--- one request at a time, so that each answer has its request. Refused changes are rolled back, and those lost with the
--- connection are sent again, also after a new sign-in, unless changed elsewhere since.
+-- Changes to the player's own record apply on the client at once. The server accepts all fields of a request or none,
+-- and gets one request at a time, so that each answer has its request. Refused changes are rolled back. Changes lost with
+-- the connection are sent again, also after a new sign-in, unless the field has changed elsewhere since.
 --
 --   local letters = OwnChanges('CS_PacketAcceptBillReq', function(me) return { acceptconfess = not me.RefuseLover } end, redraw)
---   letters:Make { RefuseLover = true }  -- by the fields of her record
+--   letters:Make { RefuseLover = true }  -- fields of the player's record
 --
--- `shown` runs after each change; `settled(player, field, value, isTaken)`, if need be, when the server has answered.
+-- `shown` runs after each change; `settled(player, field, value, isTaken)` is optional, and runs after an answer.
 
 local kPause = 1  -- seconds between checks for a new sign-in
 
 local Changes = class()
 
 function OwnChanges(request, fieldsOf, shown, settled)
-  -- onTheirWay: by player and field, the wanted value, the server's, and all that it may have meanwhile
+  -- onTheirWay, by player and field: the wanted value, the server's last known one, and all that it may have
   return setmetatable({ request = request, fieldsOf = fieldsOf, shown = shown, settled = settled, onTheirWay = {} }, Changes)
 end
 

@@ -1,5 +1,5 @@
--- When the client last read each value that a release may change, by its name or shop id. A page opened later does not
--- show it.
+-- Notes when the client last read each price or value that a release may change, by its name or shop id. A page that
+-- was opened later cannot show it.
 
 Readings = {}
 local latest, areShown = {}, true
@@ -8,7 +8,7 @@ function Readings.Note(key)
   if areShown then latest[key] = math.max(latest[key] or 0, Time.Real()) end
 end
 
--- Calls `read` without noting it.
+-- Calls `read` without noting which values it reads.
 function Readings.Unshown(read, ...)
   areShown = false
   local isDone, result = pcall(read, ...)
@@ -17,5 +17,5 @@ function Readings.Unshown(read, ...)
   return result
 end
 
-function Readings.AtAnyTime(key) latest[key] = math.huge end  -- the game shows it without reading it here
+function Readings.AtAnyTime(key) latest[key] = math.huge end  -- for a value shown without being read here
 function Readings.AreSince(key, time) return latest[key] ~= nil and latest[key] >= time end

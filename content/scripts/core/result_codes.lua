@@ -1,8 +1,8 @@
--- What the player reads when the server says no. Each feature brings the sentences of its codes, beside its texts:
+-- Texts for the server's error codes. Each feature adds the texts of its own codes, beside its other texts:
 --
 --   ResultCodes.Add { ERROR_ROOM_FULL = 'This room is full.' }
 --
--- A code without a name stands as its number in quotes. All others get a general sentence with the number.
+-- A code without a name is written as its number in quotes. Codes without a text get a general one with the number.
 
 ResultCodes = { texts = {}, steps = {} }
 
@@ -13,7 +13,7 @@ function ResultCodes.Add(texts)
   end
 end
 
--- What the player is offered when such a result has come.
+-- Sets what happens after the texts of these results, such as an offer to buy what is missing.
 function ResultCodes.Then(names, step)
   for _, name in ipairs(names) do ResultCodes.steps[Qm.ret_error_code[name]] = step end
 end

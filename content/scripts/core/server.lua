@@ -1,6 +1,6 @@
--- Asking the game server, and hearing it. Messages go by their names, and come with their fields.
+-- Requests to the game server, and listeners for its messages. Scripts use the names of messages and their fields.
 
-local kCaller = 3  -- of the function that builds a request
+local kCaller = 3  -- stack level of the script line that sends a request, for errors
 
 local function requestFor(name, fields)
   local isFilled, request = pcall(function()
@@ -8,14 +8,14 @@ local function requestFor(name, fields)
     for field, value in pairs(fields or {}) do new[field] = value end
     return new
   end)
-  if not isFilled then error((request:gsub('^.-:%d+: ', '')), kCaller) end  -- the misspelt name stands there
+  if not isFilled then error((request:gsub('^.-:%d+: ', '')), kCaller) end  -- at the misspelt name's line
   return request
 end
 
 --   AskServer('CS_PacketItemEquipReq', { itemcode = ride, inuse = true })
 --
--- With a third argument it is a question: that function gets the one answer, or nil when none comes in time. Without it,
--- returns whether the request was sent. `kind` names the answer of requests that borrow another's.
+-- Sends a request. `answered`, if given, gets the answer, or nil if none comes in time; without `answered`, returns whether
+-- the request was sent. `kind` names the answer's message if it is not called like the request.
 function AskServer(name, fields, answered, kind)
   local request = requestFor(name, fields)
   if not answered then return Client.Instance.tcpClient.Channel:Send(request) end
@@ -24,8 +24,8 @@ function AskServer(name, fields, answered, kind)
   end)
 end
 
--- For requests that cost or bring something: never two alike at a time, and after a reconnect the player is told the
--- outcome. False when not sent. With `answered`, one of its kind at a time: it would get the others' answers.
+-- Like AskServer, for payments and rewards: sends no equal request until the answer has come, and after a reconnect
+-- tells the player the outcome. False if not sent. With `answered`, no other of its kind either.
 function AskServerOnce(name, fields, answered, kind)
   return AskedOnce.Send(requestFor(name, fields), answered ~= nil, function() AskServer(name, fields, answered, kind) end)
 end
@@ -50,7 +50,7 @@ function Hearing:Listen(what, ...)
   end
 end
 
--- Passes the raw message, for methods of the client that decode it themselves.
+-- Passes the undecoded message, for methods of the client that decode it themselves.
 function Hearing:ListenToBytes(name, hear)
   local ids = Messages.New(name)
   LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
@@ -62,24 +62,24 @@ function Hearing:Stop()
   self.stops = {}
 end
 
--- A local event for all windows and managers that listen: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
+-- Raises a local event for windows and managers: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
 function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
 
--- A request that goes out once until its answer has come, however often somebody taps, or reopens the window. A lost
+-- A request that is sent only once until its answer has come, even if the player taps again or reopens the window. A lost
 -- answer is replaced by one that has only its `res`: the server has kept whether it granted the request.
 --
---   self.purchase = AwaitedAnswer('CS_PacketGuildExchangeRes', function(answer) ... end, {  -- if need be:
---     ears = self.ears,                     -- when they have stopped by then, the player is told in a word
---     about = 250011,                       -- what others of its kind need not wait for
---     findOut = function(tell) ... end })   -- what the answer said that was granted and lost
---   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true when it went out
+--   self.purchase = AwaitedAnswer('CS_PacketGuildExchangeRes', function(answer) ... end, {  -- optional:
+--     ears = self.ears,                     -- if they have stopped by then, a short hint tells the result
+--     about = 250011,                       -- requests about something else need not wait
+--     findOut = function(tell) ... end })   -- calls `tell` in place of a lost answer, if granted
+--   self.purchase:Ask('CS_PacketGuildExchangeReq', { id = 5 })  -- true if sent
 local Awaited = class()
 
 function AwaitedAnswer(name, answered, more)
   more = more or {}
   local isHeard = true
   if more.ears then table.insert(more.ears.stops, function() isHeard = false end) end
-  local function hear(news)  -- the answer's bytes, or whether the request was granted
+  local function hear(news)  -- `news`: the answer's bytes, or if lost, whether it was granted
     local isLost = type(news) == 'boolean'
     if isLost and news and isHeard and more.findOut then return more.findOut(answered) end
     local answer = isLost and { res = news and 0 or Qm.ret_error_code.ERROR_OPERATE_FAILED } or Messages.Read(name, news)

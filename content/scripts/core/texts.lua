@@ -3,7 +3,7 @@
 
 Texts = { languages = {} }
 
--- Numbers that several scripts show.
+-- Numbers of texts that several scripts show.
 Texts.kTooLittleGold, Texts.kNoGuild, Texts.kInYourBag, Texts.kUse = 27, 2338, 9073, 812004
 
 local all = {}  -- the texts themselves, by language
@@ -31,7 +31,7 @@ function Texts.Add(language, entries)
 end
 
 local function text(id)
-  id = math.tointeger(tonumber(id)) or id -- templates write their numbers as texts
+  id = math.tointeger(tonumber(id)) or id -- templates write numbers as strings
   local own, english = all[Game.VERSION_LANGUAGE], all.en
   local found = own and own[id] or english and english[id]
   if not found then Missing.Report('text', tostring(id)) end
@@ -40,7 +40,7 @@ end
 
 Helper.GetLanguage = text
 
--- With its blanks filled, {0} first: Text('friends_in_room', 12). After a number, {0:day|days} is the word that goes with it.
+-- Returns a text with {0}, {1}, ... filled in: Text('friends_in_room', 12). {0:day|days} chooses by the number.
 function Text(id, ...)
   local values = { ... }
   return (text(id):gsub('{(%d):?([^{}]*)}', function(place, words)

@@ -1,5 +1,5 @@
--- What a routine may wait for, under the names of the client: wait(CoroutineTimeManager.Instance[0.5]).
--- To `wait`, a number of seconds is its own wait.
+-- The client's names for what a routine waits for: wait(CoroutineTimeManager.Instance[0.5]) is the same as
+-- wait(0.5).
 
 local function seconds(_, count) return type(count) == 'number' and count or nil end
 

@@ -1,4 +1,4 @@
--- Texts that players write: without emoji, with line breaks only where they are allowed, and with stars for forbidden words.
+-- Cleans texts that players write: removes emoji and unwanted line breaks, and replaces forbidden words by stars.
 
 WordFilter = { words = {} }
 
@@ -7,7 +7,7 @@ function WordFilter.Add(words)
 end
 
 function Helper.ValidateText(text, lineBreaks)
-  text = body(Helper, 'ValidateText')(text, lineBreaks)  -- leaves emoji out
+  text = body(Helper, 'ValidateText')(text, lineBreaks)  -- removes emoji
   if not lineBreaks then text = text:gsub('[\r\n]', '') end
   local lower = text:lower()
   for _, word in ipairs(WordFilter.words) do

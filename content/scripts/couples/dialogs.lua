@@ -1,7 +1,7 @@
--- What the dialogs around couples leave to the scripts.
+-- The dialogs for parting, red packets and rings.
 
--- With a card, or its price, the player leaves at once, and this letter's window goes with the couple; otherwise the
--- partner is asked.
+-- With a card, or its price, parts from the partner at once, which also closes this window; otherwise asks the
+-- partner first.
 function SeparateLetter:OnOKClick()
   if self.isforce then
     AskServerOnce('CS_PacketCoupleBreakReq', { title = '', content = Helper.ValidateText(self._input:Value(), false) })
@@ -17,7 +17,7 @@ function RecvRedPacketsTip:setCurGain()
   self._name.text, self._gain.text = Text('couple_red_packet_from', self._cur.name), tostring(self._cur.gain)
 end
 
--- Rings that are shown elsewhere lead to the couple's rings.
+-- Buys or changes a ring in the window of the couple's rings, which opens if need be.
 local function click(kind)
   return function(self)
     local rings = Qm.UIManager.GetWindow 'CoupleChangeRingWindow' or Qm.UIManager.OpenWindow('CoupleChangeRingWindow', { 1 })

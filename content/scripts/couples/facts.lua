@@ -1,4 +1,4 @@
--- Fills the piece UI/couples/tree/facts, and adds the personal page's tab.
+-- Fills the piece UI/couples/tree/facts, and adds the tab about the partner to the personal page.
 
 require 'Lua.social.page'
 
@@ -20,14 +20,14 @@ function ShowCouple(node, couple)
   node:Part('ProgressBar', 'ProgressBar'):SetValue(need > 0 and couple.closeexp / need or 1)
   node:Part('Label', 'LabelCoupleTime').text = Text('couple_days', couple.couplesec // 86400 + 1)
   node:Part('Label', 'LabelCoupleBless').text = Profile.Grouped(couple.bless)
-  -- Without a ring, a pale one stands there to be chosen.
+  -- A couple without a ring sees the shop's first one, pale, as an offer.
   local hasRing, icon = couple.ringcode ~= 0, node:Part('Image', 'TextureRingIcon')
   ItemPicture.Show(icon, hasRing and ItemCell.ThingOf(couple.ringcode) or LoversTreeMgr.Ins:ringShopList()[1])
   icon:SetAlpha(hasRing and 1 or kPale)
   node:Part('Label', 'LabelRing').text = Text(hasRing and 'couple_our_ring' or 'couple_no_ring')
 end
 
--- The page may have turned to another player by now.
+-- Closes the couple's picture, and shows the page's player again, who may be another by now.
 function PersonalCouple:ShowPlayer()
   local windows = Qm.UIManager
   if not windows.GetWindow 'CoupleBoardWindow' then return end

@@ -1,4 +1,4 @@
--- What happens between two players, as the client hears it.
+-- Handles the server's messages about couples: love letters, proposals and weddings.
 
 local results = Qm.ret_error_code
 local kLetterOnItsWay = 2499
@@ -18,24 +18,24 @@ function LoversTreeMgr:OnCoupleInfoRes(stream)
   local before = self.coupleInfo
   self.coupleInfo = couple
   tellWindows()
-  -- The ring, clothes or status of the couple have changed.
+  -- Notifies the windows if the couple's ring, clothes or status have changed.
   if before and looks(before) ~= looks(couple) then tellWindows(UITag.Modify) end
-  -- The proposal may have arrived before he left, or while he was offline.
+  -- Also asks about a proposal that came while the player was offline, or that was not answered before.
   local isNews = not before or before.appmarriagesn ~= couple.appmarriagesn
   local waits = isNews and couple.appmarriagesn ~= 0 and couple.appmarriagesn == self:couplesn()
   if waits and not self.windowisOpen then ask('CS_PacketCoupleMarriageRes', Messages.New 'CS_PacketCoupleMarriageRes') end
 end
 
--- The couple's record only tells that there is a proposal: a short notice says so.
+-- A proposal that is only known from the couple's record has no text: a short notice tells of it.
 function LoversTreeMgr:ShowProposal(proposal)
   if proposal.res == results.ERROR_COUPLE_MARRIAGE_NOTICE then return body(LoversTreeMgr, 'ShowProposal')(self, proposal) end
   Qm.UIManager.OpenWindow('ProposedTipWindow', {})
 end
 
--- With the list open, a new letter appears there: another one's buttons must not come up under the finger.
+-- True while the list of letters is open: a new letter appears there, and no window opens under the finger.
 local function readsLetters() return Qm.UIManager.GetWindow 'MyRecvLoveLetter' ~= nil end
 
--- The list also has the letter that was about to be shown.
+-- Drops the letter that was about to be shown, since the list has it, too.
 function MyRecvLoveLetter:OnOpen(pars)
   LoversTreeMgr.Ins.currentConfess = nil
   NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketCoupleConfessionRes)
@@ -52,8 +52,8 @@ function LoversTreeMgr:onConfessionRes(stream)
   end
 end
 
--- The windows mark an own proposal in the record at once: a refused one must be undone, and an older record that
--- arrived meanwhile has overwritten the others.
+-- Windows note the player's own proposal in the couple's record at once. If it is refused, requests the record
+-- again; otherwise notes it again, since an older record may have overwritten it.
 function LoversTreeMgr:onCoupleMarriageRes(stream)
   local answer, couple = Messages.Read('CS_PacketCoupleMarriageRes', stream), self.coupleInfo
   local isNews = answer.res == results.ERROR_COUPLE_MARRIAGE_NOTICE
@@ -76,12 +76,12 @@ end
 function LoversTreeMgr:OnCoupleCreateRoomRes(stream)
   local news = Messages.Read('CS_PacketCoupleCreateRoomRes', stream)
   if not news.isopen then return NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketCoupleCreateRoomRes) end
-  self:SendCoupleInfoReq()  -- the garden is paid for both, whether he comes now or later
+  self:SendCoupleInfoReq()  -- the garden is paid for both, whether the partner comes now or later
   self.garden = news.roomno
   ask('CS_PacketCoupleCreateRoomRes', news)
 end
 
--- A player whose client closed in the ceremony is married by now, and returns. The partner may be out, too.
+-- Invites the player to the wedding. If the player left during the ceremony, the couple is already married.
 function LoversTreeMgr:InviteToWedding()
   local couple, room = self.coupleInfo, Room.CurrentRoom()
   if room and room.RoomInfo.roomno == self.garden then return end
@@ -108,7 +108,7 @@ function LoversTreeMgr:refusedMailContent()
   return (EmailManager.Ins:GetContentByType(kRefusal):gsub('{0}', ownNick))
 end
 
--- A rose comes with a love letter: it becomes an envelope by itself, or sooner under a finger, and that opens likewise.
+-- A love letter comes as a rose. After so many seconds, or at a tap, it becomes an envelope, which opens likewise.
 local kUnfolds = 2.5
 local kPlainRose, kPlainLetter, kFineRose, kFineLetter = 170, 171, 172, 173
 
@@ -120,7 +120,7 @@ local function play(effect)
 end
 
 local steps, isEnvelope = 0, false
-local function nextStep(self, name)  -- of several, only the last is taken
+local function nextStep(self, name)  -- after kUnfolds; a later call cancels it
   steps = steps + 1
   local step = steps
   Game.Instance:StartRoutine(function()
@@ -131,7 +131,7 @@ end
 
 function LoversTreeMgr:BringRose(letter)
   self:SendCoupleConfessListReq()
-  if RoleManager.Instance:SelfData().CoupleID ~= 0 then return end  -- she has said yes to somebody else meanwhile
+  if RoleManager.Instance:SelfData().CoupleID ~= 0 then return end  -- the player has a partner by now
   self.currentConfess = letter
   isEnvelope = false
   TopUI.Instance:setRoseCollider(true)
@@ -143,14 +143,14 @@ function LoversTreeMgr:onTopRoseClicked()
   if isEnvelope then return self:cbEffOver {} end
   self:cbEff2 {}
   Game.Instance:StartRoutine(function()
-    wait()  -- a rose takes one tap; its envelope takes the next
+    wait()  -- so that the same tap does not open the envelope, too
     TopUI.Instance:setRoseCollider(self.currentConfess ~= nil)
   end)
 end
 
 function LoversTreeMgr:cbEff2()
   local letter = self.currentConfess
-  if not letter then return TopUI.Instance:setRoseCollider(false) end  -- she has found it in the list
+  if not letter then return TopUI.Instance:setRoseCollider(false) end  -- read in the list by now
   isEnvelope = true
   play(letter.type == 0 and kPlainLetter or kFineLetter)
   nextStep(self, 'cbEffOver')
@@ -176,7 +176,7 @@ function LoversTreeMgr:cbEffOver()
   Qm.UIManager.OpenWindow('RecvConfessionWindow', { letter.sourcesn, letter.sourcenick, letter.content, letter.type })
 end
 
--- Returns to the letter after a look at the sender's page.
+-- The letter whose sender's page the player looks at: it opens again afterwards.
 local lookedUp
 
 function RecvConfessionWindow:OnOpen(pars)

@@ -1,4 +1,4 @@
--- What the windows of red packets show.
+-- Fills the windows of red packets, which hold diamonds for others.
 
 require 'Lua.social.profile'
 
@@ -9,7 +9,7 @@ local function caught(packet)
   for _, share in ipairs(packet.recv) do if share.usersn == own() then return share.mcash end end
 end
 
--- Others keep catching packets meanwhile.
+-- Requests the packets again after a reconnect, since others take their shares meanwhile.
 function HongBaoListWindow:OnOpen(pars)
   body(HongBaoListWindow, 'OnOpen')(self, pars)
   AskWhileOpen.Now(self.Root, function() packets():HongBaoInfoReq() end)
@@ -29,7 +29,7 @@ function HongBaoListWindow:SetElement(cell)
   Listener.Get(row:Find 'Back'):SetClick(function(go) self:onItemDetailClick(go, slot) end)
   Listener.Get(row:Find 'Portrait'):SetClick(function() SocialSystemMgr.Ins:GoLookPlayer(packet.usersn) end)
   Listener.Get(row:Find 'ButtonGet'):SetClick(function(go)
-    go:SetActive(false)  -- until the list comes again: a second tap would only be refused
+    go:SetActive(false)  -- until the list is reloaded: a second tap would be refused
     self:onItemGetClick(go, slot)
   end)
 end
@@ -40,7 +40,7 @@ function HongBaoListWindow:CalcMineGain()
   self._minegainNumLabel.text = tostring(sum)
 end
 
--- The choices stand in lines of three.
+-- The amounts to choose from are in rows of three.
 function HongBaoSendWindow:setItemInfo(index, go)
   local slot = tonumber(go:Parent().name) * 3 + index
   local choice = self._RedBags[slot + 1]

@@ -1,8 +1,8 @@
--- The rehearsal: the couple tries its wedding in the garden. Nobody else sees it, and the partner may be missing.
+-- The rehearsal of a wedding in the garden. Only the player who starts it sees it, and the partner may be absent.
 
 require 'Lua.couples.wedding'
 
--- Seconds until each step, from the first word on.
+-- The steps of the ceremony: the seconds before each, and the window's method.
 local kSteps = {
   { 5, 'OnTemp' }, { 9, 'OnNPCTalkFinish' }, { 5, 'OnNPCTalkFinish' }, { 5, 'OnNPCTalkFinish' }, { 5, 'OnNPCTalkFinish' },
   { 5, 'OnNPCTalkFinish' }, { 0, 'OnTemp' }, { 6, 'OnNPCTalkFinish' }, { 5, 'OnTemp' }, { 6, 'OnNPCTalkFinish' },
@@ -45,7 +45,7 @@ function WeddingWindow:OnInvite() Qm.UIManager.OpenWindow('RoomInviteWindow', {}
 function WeddingWindow:invitePlayers(players) GameNetHandler.Instance:InviteReq(players) end
 function WeddingWindow:LeaveCallBack(yes) if yes then Qm.UIManager.ReturnOpenWindow() end end
 
--- The couple's avatars have other clips now, and stand in their midst: the room makes new ones.
+-- Replaces the couple's avatars, which the rehearsal has moved and given other clips.
 function WeddingWindow:OnClose()
   WeddingGarden.ShowFireworks(false)
   body(WeddingWindow, 'OnClose')(self)

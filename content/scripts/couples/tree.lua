@@ -1,10 +1,10 @@
--- What the panels beside the lovers' tree show.
+-- Fills the panels beside the lovers' tree.
 
 require 'Lua.couples.facts'
 
 local function own() return LoversTreeMgr.Ins.coupleInfo end
 
--- The own couple
+-- The panel of the player's own couple
 
 function CoupleInfoWindow:setUI()
   local couple = own()
@@ -17,13 +17,13 @@ function CoupleInfoWindow:setUI()
   self:GetChild 'br/ButtonReq':SetActive(couple.couplestatus ~= Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE)
   self:setSendReqButtonTxt()
   self:setLetterNum()
-  -- A panel that slides in brings its couple when it has arrived.
+  -- While the panel slides in, the couple is not shown yet: it follows when the panel has arrived.
   if not self:isbusy() and CoupleAvatar.getSelectCoupleId() ~= couple.coupleid then
     CoupleAvatar.selectCoupleId(couple.coupleid)
   end
 end
 
--- Presents count once they are given, and that begins on the partner's page. The shop only sells them.
+-- Presents bring closeness when given: the button leads to the partner's page, and not to the shop.
 function LoversTreeCloseLimitWindow:OnOpen(pars)
   body(LoversTreeCloseLimitWindow, 'OnOpen')(self, pars)
   self:OnTap('Mask/ButtonGive', function()
@@ -34,7 +34,7 @@ end
 
 function CoupleInfoWindow:onSingleDogClick() Qm.UIManager.OpenWindow('SeparateWindow', {}) end
 
--- Letters start on a player's page. Without friends, she sees players nearby.
+-- To write a love letter, the player first chooses a friend, or without friends a player nearby.
 local kNearby, kTipSeconds = 3, 3
 for window, step in pairs { [CoupleRankWindow] = 'onConfessionClick', [PersonalCouple] = 'OnSelfClickGaoBai' } do
   local openFriends = body(window, step)
@@ -50,7 +50,7 @@ function LoversTreeWindow:OnInit()
   self:OnTap('Container/BottomLeft/ButtonRank', function() Qm.UIManager.OpenWindow('LoversTreeRank', {}) end)
 end
 
--- On each wedding list: the button to the garden leads to the partner if he is there.
+-- Updates the button to the wedding garden, which leads to the partner if he is there.
 function LoversTreeMgr:onWeddingListRes(stream)
   body(LoversTreeMgr, 'onWeddingListRes')(self, stream)
   local couple = own()
@@ -58,7 +58,7 @@ function LoversTreeMgr:onWeddingListRes(stream)
   if self.windowisOpen and isEngaged then self:CheckCoupleState() end
 end
 
--- Rows of the boards
+-- Rows of the lists of blessings and of weddings
 
 function BlessCell:update()
   local entry, row = self.extParam[1](self.slot), self.root

@@ -1,5 +1,5 @@
--- A wedding, from the server's word that it begins: who plays which part, the count-down, and what the garden adds to the
--- ceremony's plan.
+-- The start of a wedding: who plays which part, the count-down, and the effects that the garden adds to the ceremony's
+-- plan.
 
 WeddingGarden = {}
 
@@ -8,9 +8,9 @@ local kParts = {
   CachePastorData = staff.STAFF_MC, CacheBestMan1Data = staff.STAFF_BESTMAN, CacheBestMan2Data = staff.STAFF_BESTMAN2,
   CacheBestGirl1Data = staff.STAFF_BRIDESMAID, CacheBestGirl2Data = staff.STAFF_BRIDESMAID2,
 }
-local kMint, kMoss = 14, 8  -- what those who help wear, beside a couple in its own colours
+local kMint, kMoss = 14, 8  -- palette rows for the clothes of bridesmaids and best men
 
--- Players who came in a couple's outfit keep it.
+-- Dresses a player for a part in the wedding, unless he came in a couple's outfit.
 local function dress(data, part)
   local worn, helps = data.Avatar[RolePart.One + 1], part ~= staff.STAFF_NONE
   if worn ~= 0 and ItemDataManager.Instance:GetItem(worn).LoverCoat ~= 0 then return end
@@ -32,13 +32,13 @@ function manager:GetWeddingVeil(info)
   return copy
 end
 
--- As they look now.
+-- Returns a copy of a player's record, with the current looks.
 local function recordOf(slot)
   local known = RoleManager.Instance:GetRoleData(slot.baseinfo.usersn)
   return known and RoleData.CreateFormData(known) or RoleData.GetRoleData(slot)
 end
 
--- False if the couple is not there.
+-- Chooses and dresses the ceremony's avatars. False if one of the couple is missing.
 local function cast(room)
   local couple = manager.Instance
   for index = 0, 1 do
@@ -58,7 +58,7 @@ local function cast(room)
 end
 
 local kCount, kWorthSeeing = 5, 10  -- seconds: count-down; minimum of the ceremony left to join it
-local missed = 0  -- seconds that a latecomer has missed
+local missed = 0  -- seconds of the ceremony that the player has missed
 
 local function begin(room, since)
   if not room.isStaged or room.iswedding or not cast(room) then return end
@@ -70,13 +70,13 @@ local function begin(room, since)
 end
 
 function Room:OnStartWeddingRes(stream)
-  if self.iswedding then return end  -- both have pressed the button
+  if self.iswedding then return end  -- both of the couple have pressed the button
   if not Helper.CheckServerErrorCode(Messages.Read('CS_PacketCoupleStartWeddingRes', stream).res) then return end
-  manager.Instance:SendCoupleInfoReq()  -- the two are married from now on
+  manager.Instance:SendCoupleInfoReq()  -- the couple is married from now on
   begin(self, 0)
 end
 
-function WeddingGarden.Length()  -- of a ceremony, in seconds
+function WeddingGarden.Length()  -- seconds that a ceremony takes
   local seconds = kCount
   for _, row in ipairs(LocalConfigFile('WeddingPlanning.csv'):GetCfg()) do seconds = seconds + row.time1 end
   return seconds
@@ -91,7 +91,7 @@ function WeddingGarden.JoinCeremony(room)
   end
 end
 
--- Both clients had closed, and the first to return waited for the other.
+-- Continues a ceremony that waited for the couple: both clients had closed, and the second one is back.
 function WeddingWaitingWindow:EnterRoomNoticeRes()
   if not self._isExit then WeddingGarden.JoinCeremony(Room.CurrentRoom()) end
 end
@@ -114,7 +114,7 @@ function WeddingMarchWindow:StartWedding()
   body(WeddingMarchWindow, 'StartWedding')(self)
 end
 
--- Something else has come before the ceremony.
+-- If something else has closed the count-down early, the ceremony can still begin.
 function WeddingBeginAnim:OnClose()
   body(WeddingBeginAnim, 'OnClose')(self)
   local room = Room.CurrentRoom()
@@ -123,8 +123,8 @@ end
 
 local kTipSeconds = 4
 
--- Shows the thanks after the wedding, and then tells the couple of their house. Helpers who dance elsewhere by now are
--- thanked after the round.
+-- Shows the helpers' and the couple's presents after the wedding, or after the round that they dance by now. Then
+-- tells the couple of its house.
 function manager:onWeddingStaffRewardRes(stream)
   local thanks, room = body(manager, 'onWeddingStaffRewardRes'), Room.CurrentRoom()
   local isHost = room and WeddingRoom.IsHost(room)
@@ -142,7 +142,7 @@ function WeddingGarden.ShowFireworks(shown)
   if sky then sky:SetActive(shown) end
 end
 
--- Their clips leave a hand's breadth between them.
+-- The clips of the kiss leave a gap, so each of the couple leans over: how far, and for how many seconds.
 local kLeansOver, kLeansFor = 0.02, 1.5
 local function leanOver(partner, way)
   if not partner then return end
@@ -150,7 +150,7 @@ local function leanOver(partner, way)
   Tween.Move(partner.node, Vector3(at.x + way * kLeansOver, at.y, at.z), kLeansFor, true)
 end
 
--- Each row of the plan has its shot, and the kiss has fireworks.
+-- Plays the camera's shot for the next row of the ceremony's plan, and shows fireworks at the kiss.
 function WeddingMarchWindow:MaleAnim(ended)
   local step = self._maleanim[1]
   body(WeddingMarchWindow, 'MaleAnim')(self, ended)

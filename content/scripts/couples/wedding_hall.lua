@@ -1,4 +1,4 @@
--- The couples of the wedding hall: the married ones, most blessed first. Also leads to today's weddings.
+-- Lists the married couples, most blessed first, and leads to today's weddings.
 
 local kAll, kFirstPage, kMostShown = 1, 1, 50
 
@@ -44,7 +44,7 @@ function WeddingHallWindow:OnResponseFriendList(stream)
       end
     end
     self.m_CoupleList = self.married
-    -- Pages have lovers, too, so one may bring few.
+    -- The server's pages also list unmarried couples, so one page may bring few married ones.
     if #answer.couplebless > 0 and #self.married < kMostShown then askFor(answer.page + 1) end
   end
   body(WeddingHallWindow, 'OnResponseFriendList')(self, nil)

@@ -2,12 +2,12 @@
 
 WeddingRoom = {}
 
-local kCouple, kFirstSpot = 2, 2  -- slots; the place before the first of the staff's, in the scene
+local kCouple, kFirstSpot = 2, 2  -- the couple's slots; the staff's places in the scene follow this one
 local none = Qm.WEDDING_STAFF.STAFF_NONE
-local kPace = 0.8  -- units a second: they walk
-local kParts = { 2412, 2413, 2414, 2415, 2416 }  -- what the staff are called
+local kPace = 0.8  -- units a second at which guests walk
+local kParts = { 2412, 2413, 2414, 2415, 2416 }  -- texts: the names of the staff's parts
 
--- The couple and helpers stand on the stage, the guests before it.
+-- Returns where a slot's player stands: the couple and helpers on the stage, the guests before it.
 function WeddingRoom.MarkOf(room, index)
   local scene, slot = room.Scene, RoomSlots.At(room, index)
   if index < kCouple then return scene.weddingPositions[index + 1] end
@@ -17,7 +17,7 @@ end
 
 local function isHost(room) return room:SelfSlot() >= 0 and room:SelfSlot() < kCouple end
 
--- Both have the master's rights, whichever is master.
+-- True for both of the couple: each has the master's rights in the garden.
 function WeddingRoom.IsHost(room) return RoomKinds.Of(room).window == 'WeddingWaitingWindow' and isHost(room) end
 
 function WeddingWaitingWindow:OnChangeRoomName(button)
@@ -35,7 +35,7 @@ local function wayFromRows(room, place, goal, x)
   return { Vector3(place.x, place.y, lane), Vector3(x, place.y, lane), Vector3(x, place.y, turn) }
 end
 
--- The speaker's place lies behind the couple. Returns the corner of a way that would lead through the two.
+-- Returns a corner around the couple if a way would lead through it. The speaker stands behind the couple.
 local function cornerBeside(couple, from, to)
   local kAside = 0.9
   local share = (couple.z - from.z) / (to.z - from.z)
@@ -75,7 +75,7 @@ local function leadGuests(room)
   end
 end
 
--- Ends the walks of the guests at their places, behind the cut with which the ceremony begins.
+-- Moves walking guests to their places at once, hidden by the cut with which the ceremony begins.
 function WeddingRoom.EndWalks(room)
   for index = RoomSlots.dancers, RoomSlots.avatars - 1 do
     local role = room:RoleAt(index)
@@ -83,7 +83,7 @@ function WeddingRoom.EndWalks(room)
   end
 end
 
--- The ring of a part shines while it can be taken, or given back. The couple has the list for that.
+-- Lights the ring of part `staff` while the player may take or return it. The couple uses the player list.
 function WeddingWaitingWindow:ReflashAvatar(staff)
   if staff == nil then return body(WeddingWaitingWindow, 'ReflashAvatar')(self) end
   local room, ring = Room.CurrentRoom(), self._lightRing[staff]
@@ -132,7 +132,7 @@ function WeddingWaitingWindow:OnOpen(pars)
   AskWhileOpen.Now(self.Root, function()
     LoversTreeMgr.Ins:SendWeddingRoomListReq()
     HongBaoMgr.Ins:HongBaoInfoReq()
-    LoversTreeMgr.Ins:SendCoupleInfoReq()  -- they may have married while the player was offline
+    LoversTreeMgr.Ins:SendCoupleInfoReq()  -- the couple may have married while this client was offline
   end)
   self:UpdateUI()
 end
@@ -142,7 +142,7 @@ function WeddingWaitingWindow:RoomSceneReset()
   self:RemoveAllLightRing()
 end
 
--- A face, and what this player is here. The couple may give each guest a red packet.
+-- Shows a player's portrait and part in the wedding. The couple may give each guest a red packet.
 function WeddingRoomPlayerItem:SetInfo(info, index)
   body(WeddingRoomPlayerItem, 'SetInfo')(self, info, index)
   local base = info.baseinfo
@@ -153,8 +153,8 @@ function WeddingRoomPlayerItem:SetInfo(info, index)
   self._redPackets:SetActive(index >= kCouple and isHost(Room.CurrentRoom()))
 end
 
--- The couple's own record may come later: from then on it is married, and has nothing left to begin. A red packet
--- that the player has been given waits behind its button.
+-- Updates the buttons when the couple's record comes: a married couple has no wedding to begin, and red packets
+-- that the player has received wait behind a button.
 function WeddingWaitingWindow:onCoupleChange(pars)
   body(WeddingWaitingWindow, 'onCoupleChange')(self, pars)
   local tag = pars and pars[1]

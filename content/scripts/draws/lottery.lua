@@ -1,17 +1,17 @@
--- The lottery's board: what its cells show, the model beside it, and what follows an answer.
+-- The lottery window: the prizes on its board, the avatar beside it, and the draw.
 
 require 'Lua.core.global_config'
 require 'Lua.draws.prizes'
 
 GlobalConfig.Add {
-  LOTTERY_COST1 = 20, LOTTERY_COST5 = 90,  -- diamonds
-  LOTTERY_POINT = 2, LOTTERY_POINT5 = 10,  -- for the lucky shop; a free draw brings none
+  LOTTERY_COST1 = 20, LOTTERY_COST5 = 90,  -- diamonds for one draw, for five
+  LOTTERY_POINT = 2, LOTTERY_POINT5 = 10,  -- points that a paid draw brings, to spend in the lucky shop
 }
 GlobalConfig.Tune { LOTTERY_FREE_WAIT = 300 }  -- seconds from one free draw to the next
 
 local kButtons = 'Mask/LuckyItemContainer/Button/'
 
--- The preview is made for half a screen; here it has the strip beside the board, which brings its own stand.
+-- Moves the avatar's preview, made for half a screen, into the strip beside the board, and hides its stand.
 local function placeModel()
   local board = Qm.UIManager.GetWindow 'DragRoleBoardWindow'
   board:GetChild 'Mask/TopLeftPos':SetLocalPosition(Vector3(-480, 268, 0))
@@ -64,7 +64,7 @@ function LotteryWindow:OnLotteryRes(bytes)
   for cell, code in ipairs(self.ShowIds) do cellOf[code] = cell end
   for _, code in ipairs(answer.lotteryid) do cells[#cells + 1] = cellOf[code] end
   self.RewardIds, self.RewardNums, self.LotteryJackPot = answer.lotteryid, answer.lotterycnt, cells
-  if #cells == 0 then  -- the board shows other prizes than the server has
+  if #cells == 0 then  -- the board does not show these prizes: the server's have changed
     prizes:Tell()
     return finish(self)
   end

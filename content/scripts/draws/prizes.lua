@@ -1,10 +1,10 @@
--- The prizes of a draw, shown wherever the player is by then: she may have followed a friend while the lights ran.
+-- The prizes of a draw. They are shown even if the player has left the window before the lights stopped.
 
 Prizes = class()
 
 local kBagIsFull = 2070
 
--- Call it when the answer comes: once the lights stop, the player already owns a new pet.
+-- Call it as soon as the answer comes: later, a pet just won would count as one owned before.
 function Prizes.Of(answer)
   local pets = {}
   for i, code in ipairs(answer.lotteryid) do

@@ -1,12 +1,12 @@
--- The reels: what they carry and cost, the request of a spin, and their turning.
+-- The reels: their prizes and prices, and the request and animation of a spin.
 
 require 'Lua.core.global_config'
 require 'Lua.draws.prizes'
 
-GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10 }  -- a spin
-GlobalConfig.Tune { REELS_FREE = 1 }                        -- a day on each tab
+GlobalConfig.Add { REELS_GOLD = 300, REELS_DIAMONDS = 10 }  -- price of a spin
+GlobalConfig.Tune { REELS_FREE = 1 }                        -- free spins a day on each tab
 
-local kManySpins, kClocksDiffer = 5, 2  -- seconds; a spin takes longer
+local kManySpins, kClocksDiffer = 5, 2  -- spins; seconds by which the clocks may differ
 local kTabs = {
   { cost = 'REELS_GOLD', icon = 'coin', free = 'GoldTurns' },
   { cost = 'REELS_DIAMONDS', icon = 'gem', free = 'GemTurns' },
@@ -39,7 +39,7 @@ end
 
 local function onAnswer(self, answer)
   self.m_bIsTurning = Helper.CheckServerErrorCode(answer.res) and #self.Ids > 0
-  if not self.m_bIsTurning then return askInfo(self) end  -- prices may be others than she saw
+  if not self.m_bIsTurning then return askInfo(self) end  -- the prices may have changed
   local won = answer.lotteryid[1]
   self.RewardDic = won and { [won] = answer.lotterycnt[1] } or {}
   self.RewardIdArr, self.RewardNumArr, self.IsBagFull = answer.lotteryid, answer.lotterycnt, answer.bagfull
@@ -50,7 +50,7 @@ local function onAnswer(self, answer)
   self.turning, self.untold = reelsOf(self), Prizes.Of(answer)
 end
 
--- Returns the listed prizes of a spin whose answer was lost.
+-- Makes up for the lost answer of a spin with the prizes in the server's log. Nil if it lists none.
 local function lostAnswer(self, info)
   local things, counts, isBagFull = {}, {}, false
   for _, win in ipairs(info.lotterylog) do
@@ -118,7 +118,7 @@ end
 for _, name in ipairs { 'OnDragBar', 'OnClickOK', 'OnClickClose' } do
   local tapped = body(LuckyDrawWindow, name)
   LuckyDrawWindow[name] = function(self)
-    if self.spin:IsOnItsWay() then return self.spin:Ask 'CS_PacketLotteryReq' end  -- goes out once, and says so
+    if self.spin:IsOnItsWay() then return self.spin:Ask 'CS_PacketLotteryReq' end  -- says that it is awaited
     tapped(self)
   end
 end
@@ -128,7 +128,7 @@ function LuckyDrawWindow:OnUpdate(seconds)
     if not self.turning[i]:Update(seconds) then table.remove(self.turning, i) end
   end
   self.dot:SetActive(RedDotManager.Instance:IsRedDot(Qm.REDPOINT.REDPOINT_LOTTERY))
-  -- A tab that was tapped during a spin springs back.
+  -- Undoes a tap on the other tab during a spin.
   local chosen = self.TabType == 1 and self.GoldLucky or self.GemLucky
   if not chosen.value then chosen:SetValue(true) end
   return false

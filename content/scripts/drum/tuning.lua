@@ -1,4 +1,4 @@
 GlobalConfig.Tune {
-  TAIKO_HIT_RANK = 18, -- a roll wants the song's tempo divided by this in strokes: 5 to 8
+  TAIKO_HIT_RANK = 18, -- strokes that a roll needs: the song's tempo divided by this, 5 to 8
   GUIDE_TAIGU = 20023, -- a newcomer's first song
 }

@@ -1,14 +1,14 @@
--- When the units of the table NoviceGuide begin, and what the guide's windows leave to the scripts.
+-- The newcomers' guide: when the units of the table NoviceGuide begin, and the scripts' part in its windows.
 
 local kLookSeconds = 0.5
--- Special operations; the client knows 1 to 3.
+-- Values of a step's `specialOperation`: walks, a camera sweep, a reward. The client handles 1 to 3.
 local kWalks, kSweep, kPay = { [10] = 'dance_hall', [11] = 'karaoke' }, 12, 13
 local kBeforeTheDoor, kGold = 3, 700001
 
 GlobalConfig.Tune { FIRST_SHOW_GOLD = 500 }
 
--- A unit begins where its control is to be seen, or what `contentEx1` names in its place, and not while `contentEx2` lies
--- over it. With a choice these are its buttons' words.
+-- A step begins when its control is visible, or the one that `contentEx1` names instead, and `contentEx2` does not cover
+-- it. For a choice, both are the labels of its buttons.
 local conditionsHold = body(GuideManager, 'GetActiveGuide')
 function GuideManager:GetActiveGuide(step)
   local isChoice = step.type == GuideType.GT_Choose
@@ -17,11 +17,11 @@ function GuideManager:GetActiveGuide(step)
   return conditionsHold(self, step) and (place == '' or GuideManager.IsShown(place))
 end
 
--- The guide waits for these.
+-- Windows for which the guide waits until they close.
 local kGoFirst = { 'TopUI/Loading/Picture', 'PopupMenuWindow', 'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow' }
 
 local function isFree()
-  if Helper.isTraceing or NoticeMsgMgr.IsAsked() then return false end  -- led elsewhere, or asked something
+  if Helper.isTraceing or NoticeMsgMgr.IsAsked() then return false end  -- the player is led or asked already
   if DanceMovieMgr.Instance.IsPlaying and not GuideManager.IsShown 'DanceResultWindow' then return false end
   for _, path in ipairs(kGoFirst) do
     if GuideManager.IsShown(path) then return false end
@@ -29,7 +29,7 @@ local function isFree()
   return true
 end
 
--- Units that only hint at a window: dropped once the player has found it herself.
+-- Units that only hint at a window: dropped once the player has found it.
 local kHintsTo = { [20] = 'ShopWindow', [22] = 'DanceSettingWindow', [23] = 'Email' }
 
 local function dropNeedlessHint(guide)
@@ -60,7 +60,7 @@ function GuideManager:onGuideInfoRes(stream)
   if not looks then look() end
 end
 
--- Points at clothes in the bag that she does not wear already.
+-- This step points at clothes in the bag that the player does not wear yet.
 local kNewClothes, kCells = 303, 'BagWindow/Right/Page/Things/View/Grid/Choice'
 local show = body(GuideManager, 'ShowGuideUI')
 function GuideManager:ShowGuideUI()
@@ -69,7 +69,7 @@ function GuideManager:ShowGuideUI()
   show(self)
 end
 
--- Whether a round was a first show, danced or sung to its end, only the server knows.
+-- The unit of the first show. Only the server knows whether a round counted, danced or sung to its end.
 local kFirstShow = 16
 Ears():Listen('CS_PacketGameEndRes', function()
   local guide = GuideManager.Instance
@@ -79,7 +79,7 @@ Ears():Listen('CS_PacketGameEndRes', function()
   if guide.openGuide then guide:GetGuideInfoReq() end
 end)
 
--- She goes to the sign, which must be in view: she may have turned to another part of the town.
+-- Carries out a step's `specialOperation`. Before a walk, brings the building's sign back into view.
 Ears():Listen(MsgHandle.MH_Guide, MsgAction.MA_GuideSpecialOperation, function(pars)
   if pars[1] == kSweep then return Overlook.Instance:StartRoutine 'Sweep' end
   if pars[1] == kPay then
@@ -98,7 +98,7 @@ function GuideStartWindow:setContent()
   self.rightLab.text = self.guide.contentEx2
 end
 
--- Without a microphone the way to the first song would lead nowhere, so the question stays.
+-- Asks for the microphone first: without it, nobody can sing, and the question stays open.
 local sing = body(GuideStartWindow, 'onBtnSingClicked')
 function GuideStartWindow:onBtnSingClicked()
   RecordPermission.Instance:Auth(function()

@@ -1,14 +1,14 @@
--- Where players measure themselves: the ladder, and the guilds' weekly battle with the step that it has reached.
+-- The window that leads to the ladder and to the guilds' weekly battle, with the battle's current step.
 DanceGameArenaStageWindow = class(WindowScript)
 
-rawset(GuildBattleMgr, 'BattleStep', GuildBattles.Step)  -- of its plans
+rawset(GuildBattleMgr, 'BattleStep', GuildBattles.Step)  -- the steps of a battle plan
 local Step = GuildBattles.Step
 local kHour, kDay, kDaysAndHours = 3600, 86400, 167
 
 function DanceGameArenaStageWindow:OnInit()
   self:On('TopLeft/Back', function()
     for _, window in ipairs { 'GuildBattleBatDetailWindow', 'GuildBattleEnteredWindow' } do
-      Qm.UIManager.RemoveOpenHistroy(window)  -- their way back leads here
+      Qm.UIManager.RemoveOpenHistroy(window)  -- else Back would lead to them, and from there back here
     end
     Qm.UIManager.ReturnOpenWindow()
   end)

@@ -4,7 +4,7 @@ local HOUR, DAY = 60, 24 * 60
 
 GlobalConfig.Add { FAMILY_FIGHT_AGAIN_MONEY = 20 }  -- diamonds for a song's retry
 GlobalConfig.Tune {
-  -- Guilds sign up on Monday and meet until Thursday morning; then again from Thursday noon and Friday morning to Sunday.
+  -- Two battles a week: sign-up Monday, battle until Thursday morning; sign-up Thursday noon, battle Friday to Sunday.
   FAMILY_REGISTRATION_START1 = 0, FAMILY_REGISTRATION_DURATION1 = DAY,
   FAMILY_MATCH_START1 = DAY + 5, FAMILY_MATCH_DURATION1 = 2 * DAY + 10 * HOUR - 5, FAMILY_MATCH_SCORE_CLOSE1 = 3 * DAY + 12 * HOUR,
   FAMILY_REGISTRATION_START2 = 3 * DAY + 12 * HOUR, FAMILY_REGISTRATION_DURATION2 = 20 * HOUR,
@@ -14,6 +14,6 @@ GlobalConfig.Tune {
   FAMILY_MATCH_SONG_SCORES4 = 40, FAMILY_MATCH_SONG_SCORES5 = 20,
 
   FAMILY_MATCH_CHALLENGE_NUM = 3,  -- songs that a member may dance
-  FAMILY_MATCH_BUY_NUM = 2,        -- retries of each
-  FAMILY_MATCH_SENIOR_GIFT = 27103, FAMILY_MATCH_ORDINARY_GIFT = 27101,  -- for the dancers of the winner, and of the other
+  FAMILY_MATCH_BUY_NUM = 2,        -- retries of each song
+  FAMILY_MATCH_SENIOR_GIFT = 27103, FAMILY_MATCH_ORDINARY_GIFT = 27101,  -- gifts for the winners; for the losers
 }

@@ -1,4 +1,4 @@
--- Who has danced a song of the guild battle, and what it has earned: [the song, the best runs, whether the own guild is red].
+-- Lists the best runs of a song in the guild battle. Opened with [song, runs, whether the player's guild is red].
 GuildBattleSongDetailWindow = class(WindowScript)
 
 function GuildBattleSongDetailWindow:OnInit()

@@ -10,7 +10,7 @@ local function sorted(rows, key, fits)
 end
 
 local kGold, kDiamonds = 0, 1
-local kPlaces = 4  -- for gifts
+local kPlaces = 4  -- rows for gifts in the window
 local giving = AwaitedAnswer('CS_PacketGuildContributeRes', function(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   Hint 'guild_thanks'
@@ -61,7 +61,7 @@ function GuildContributionWindowNew:OnOpen()
     gift:setup(row.playercontribute, row.guildexp, row.moneytype == Qm.MONEYTYPE.GCASH and kGold or kDiamonds, row.cash)
     self.gifts[i] = gift
     local button = self:Part('Button', path .. '/Give')
-    button:SetIsEnabled(true)  -- closing the window ends its rest
+    button:SetIsEnabled(true)  -- the routine that enables it again ends with the window
     self:On(path .. '/Give', function()
       if gift:OnClick() and giving:Ask('CS_PacketGuildContributeReq', { contributeid = row.id }) then rest(button) end
     end)

@@ -10,7 +10,7 @@ local function chosen(self)
   return count
 end
 
--- Keeps own unsent changes, as far as there is room, when another leader has sent his.
+-- Takes the server's line-up, and keeps the player's unsent choices, as far as there is room.
 function GuildBattleSelectSoldiersWindow:onGuildBattleSignInfoRes(stream)
   local tapped, wasThere = {}, #self._list > 0
   for _, member in ipairs(self._list) do

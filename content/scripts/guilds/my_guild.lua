@@ -1,4 +1,4 @@
--- The page of the own guild: its summary, the daily sign-in, and who is there.
+-- The page of the player's guild: its summary, the daily sign-in, and which members are online.
 
 local kPage = 'Mask/Bottom/MyGuildActive/Right/'
 
@@ -34,7 +34,7 @@ function GuildWindow:showMyGuildInfo()
   self:Part('Button', kPage .. 'buttons/btn_checkin'):SetIsEnabled(not manager.IsSignedToday)
 end
 
--- The day's gift lies in the bag already.
+-- Shows the daily gift, which is already in the bag.
 function GuildWindow:onGuildSignRes(stream)
   local answer = Messages.Read('CS_PacketGuildSignRes', stream)
   if not Helper.CheckServerErrorCode(answer.res) then return end

@@ -1,4 +1,4 @@
--- The guild has unlocked or improved a badge.
+-- Tells that the guild has unlocked or improved a badge. Opened with [badge id].
 GuildIconOpenWindow = class(WindowScript)
 
 function GuildIconOpenWindow:OnInit()

@@ -1,4 +1,4 @@
--- The guild's new name, for a charter.
+-- Renames the guild, which costs a Guild Charter.
 
 GuildName = {}
 
@@ -13,7 +13,7 @@ function GuildName.Ask()
   end, old })
 end
 
--- From the bag.
+-- Uses a Guild Charter from the bag.
 function GuildName.Use()
   local manager = GuildManager.Instance
   if manager.SelfGuildId == 0 then return Hint(Texts.kNoGuild) end
@@ -21,7 +21,7 @@ function GuildName.Use()
   GuildName.Ask()
 end
 
--- The settings ask for a window of their own. It is empty, and leaves at once.
+-- The guild's settings open this empty window to rename the guild. It closes at once, and opens the dialog.
 GuildModifyNameWindow = class(WindowScript)
 function GuildModifyNameWindow:OnOpen()
   Qm.UIManager.CloseWindow('GuildModifyNameWindow', true)

@@ -1,4 +1,4 @@
--- The personal page shows a player's guild.
+-- Adds the guild's tab to the personal page.
 require 'Lua.social.page'
 
 PersonalTabs.Add { type = 5, icon = 'sign_flag', name = 'guild_title', template = 'UI/guilds/GuildTab', make = PersonalFamily,

@@ -1,12 +1,12 @@
--- A run in the guild battle: another try is paid, and in the end the player's own part is sent, so that others can dance
--- against him.
+-- A run in the guild battle: a second try costs diamonds. After the run, the player's recording is sent, so that others
+-- can dance against it.
 
 GuildRun = {}
 
 function GuildBattleBatDetailWindow:onReBatClick(song)
   local danceAgain = body(GuildBattleBatDetailWindow, 'onReBatClick')
   Box.Ask(Text 'guild_battle', Text('battle_again_ask', Helper.GetGlobalConfig 'FAMILY_FIGHT_AGAIN_MONEY'), function()
-    if self:IsOpen() then danceAgain(self, song) end  -- he may have been kicked meanwhile
+    if self:IsOpen() then danceAgain(self, song) end  -- it closes if the guild kicks the player
   end)
 end
 

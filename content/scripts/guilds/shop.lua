@@ -1,4 +1,4 @@
--- Things for guild points: the rows of the third kind in the table of exchanges.
+-- The shop for guild points. It sells the rows of kind 3 in the table of exchanges.
 require 'Lua.shop.lottery_shop_window'
 
 GuildShopWindow = class(LotteryShopWindow)

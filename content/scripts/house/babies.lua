@@ -1,7 +1,7 @@
--- What the babies at home show over their heads: that one is on a task, and how they feel.
+-- The signs over babies at home: whether they are on a task, and how they feel.
 
 local kLoves, kLaughs, kCries = 1, 2, 3
-local kLow, kBetweenTears = 30, 12  -- of 100; seconds
+local kLow, kBetweenTears = 30, 12  -- food or joy, of 100, below which a baby cries; seconds
 
 local function feel(baby, face)
   local board = baby and baby.mNameBoard
@@ -41,7 +41,7 @@ function CoupleHouse:OnBabyFeedRes(stream)
   if answer.res == 0 then feel(self:GetBaby(answer.babyid), kLaughs) end
 end
 
--- It shows what it does with the toy.
+-- Shows how the baby plays with the toy.
 function CoupleHouse:OnBabyPlayRes(stream)
   local answer = Messages.Read('CS_PacketBabyPlayRes', stream)
   if answer.res ~= 0 then return end

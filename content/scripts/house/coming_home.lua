@@ -1,4 +1,4 @@
--- Into the couple's house, and back to the square.
+-- Enters the couple's house, and returns to the square.
 
 CoupleHome = {}
 
@@ -6,10 +6,10 @@ local kHouse, kSquare = 'couple_house', 'Community'
 local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
 local kChairs, kSidesOfBed = 3, 2
 
-local trip       -- the change of scene whose end is waited for
-local isOwnTrip  -- while one begins
-local home       -- the house of the latest trip
-local wantsIn    -- true or false until the server answers, else nil
+local trip       -- the latest change of scene: only its callback runs
+local isOwnTrip  -- true while the house starts a change of scene
+local home       -- the house that the player entered last
+local wantsIn    -- true to enter, false to leave, until the server answers; else nil
 
 function CoupleHome.IsMarried()
   local couple = LoversTreeMgr.Ins.coupleInfo
@@ -31,7 +31,7 @@ local function goTo(scene, picture, arrived)
   isOwnTrip = false
 end
 
--- The clips of the bed lead each to his own side.
+-- Adds the chairs and the bed to the seats. The bed's clips lead each partner to a side of it.
 local function furnish(controller)
   Scenery.Furnish(controller, false)
   local root, spots = controller.m_Scene:Parent(), Qm.SOCIAL_ROOM_POS
@@ -47,7 +47,7 @@ local function comeIn()
   Playback.GiveWay()
   home = CoupleHouse.CurrentHouse
   goTo(kHouse, kRoomPicture, function()
-    if not CoupleHouse.CurrentHouse then return end  -- he has gone elsewhere meanwhile
+    if not CoupleHouse.CurrentHouse then return end  -- the player has gone elsewhere meanwhile
     furnish(SceneManager.Instance:CurrentController())
     RoomFlow.ForgetOutside()
     home:OnEnterScene()
@@ -55,7 +55,7 @@ local function comeIn()
 end
 
 local function goOut()
-  if SceneManager.Instance:Current() ~= kHouse then return end  -- has left
+  if SceneManager.Instance:Current() ~= kHouse then return end  -- the player has left already
   RoomFlow.ForgetWords()
   goTo(kSquare, kSquarePicture, function() home:OnLeaveScene() end)
 end
@@ -70,7 +70,7 @@ end
 function GameNetHandler:OnEnterCoupleHouseRes(stream)
   local answer = Messages.Read('CS_PacketBabyInRoomRes', stream)
   local isOwn = answer.usersn == RoleManager.Instance:UID()
-  if isOwn and answer.inRoom and not wantsIn then return end  -- turned back meanwhile; the server is notified
+  if isOwn and answer.inRoom and not wantsIn then return end  -- the player has turned back; the server knows
   if isOwn and answer.inRoom and CoupleHouse.CurrentHouse then
     wantsIn = nil
     return comeBack(answer.userinfo)
@@ -81,15 +81,15 @@ function GameNetHandler:OnEnterCoupleHouseRes(stream)
   wantsIn = nil
   if isRefused then TopUI.Instance:ShowTip(Text 'house_closed', 1.5, nil) end
   if answer.inRoom then return comeIn() end
-  TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- the house hears this, too, and ends first
+  TimerManager.Instance:AddFarmeTimer(1, goOut, {})  -- after CoupleHouse, which handles the same message
 end
 
--- His place is kept for a while. Until the server answers, all stay where he sees them.
+-- Enters the house again: the server keeps the player's place for a while. Nobody moves until it answers.
 function CoupleHouse:OnReconnect(pars)
   if pars[2] then CoupleHouse.SendEnterCoupleHouse(wantsIn ~= false) end
 end
 
--- The scene failed to load, or took too long. Reconnecting does not retry.
+-- Leaves the house if its scene fails to load or takes too long. Reconnecting does not try again.
 Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_RESET, function()
   if not CoupleHouse.CurrentHouse and not wantsIn then return end
   CoupleHouse.SendEnterCoupleHouse(false)
@@ -103,13 +103,13 @@ Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Show, function()
   RoomFlow.ForgetWords()
 end)
 
--- Dresses her from her own record: lent clothes may expire.
+-- Updates the player's avatar in the house from the new record: timed clothes may have expired.
 Ears():Listen('CS_PacketUserinfoSelfRes', function(answer)
   local me, house = answer.userinfo, CoupleHouse.CurrentHouse
   local slot = me and house and house:GetSlotInfo(me.baseinfo.usersn)
   if not slot then return end
   slot.baseinfo, slot.iteminfo = me.baseinfo, me.iteminfo
   local role, data = house:GetRole(me.baseinfo.usersn), RoleData.GetRoleData(slot)
-  data:SetMountID(0)  -- rides wait outside
-  if role then role:UpdateData(data) end  -- alone: whoever sleeps or plays goes on
+  data:SetMountID(0)  -- rides stay outside
+  if role then role:UpdateData(data) end  -- only this avatar: others go on sleeping or playing
 end)

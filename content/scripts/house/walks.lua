@@ -20,7 +20,7 @@ local function walk(me, goal, arrived)
   if #corners > 0 then tell(corners[#corners], facing, true, corners) end
 end
 
-local afterGettingUp  -- what the player wanted to do from his seat
+local afterGettingUp  -- runs once the player has got up from a seat
 
 local function fromWhereHeIs(me, step)
   if me.isMoving or me:frozen() or CoupleHouse.iswaitingenterposres then return end
@@ -56,7 +56,7 @@ function HouseWalks.Settle(house)
   for _, slot in ipairs(house.m_RoleList) do
     local role, isMe = house:GetRole(slot.baseinfo.usersn), slot.baseinfo.usersn == RoleManager.Instance:UID()
     local seat, there = role and role.seat, Vector3(slot.posx, slot.posy, slot.posz)
-    if not role then  -- the scene is still on its way
+    if not role then  -- the scene is still loading
     elseif slot.pos ~= kStanding then
       local isThere = seat and seat.spot == slot.pos and seat.point == slot.point
       if not isThere then role:UseObject(slot.pos, slot.point, kNowhere, kAhead) end
@@ -64,7 +64,7 @@ function HouseWalks.Settle(house)
       if seat then role:StandUp(isMe and BesideSeat(role) or there, kNowhere) end
       if not isMe then
         WalkAlong(role, there, function() role:SetDirection(Vector3(slot.dirx, 0, slot.dirz)) end)
-      else  -- her walk was reported on the old connection
+      else  -- the player's walk was reported on the lost connection
         WhenArrived(role:Controller(), function() tell(role:GetPosition(), role.node:Forward(), true) end)
       end
     end
@@ -72,7 +72,7 @@ function HouseWalks.Settle(house)
   Raise(MsgHandle.MH_Baby, MsgAction.MA_Refresh)
 end
 
--- Inhabitants as partners send only the goal.
+-- An inhabitant's walk comes with the goal only, so this client finds the way.
 function CoupleHouse:OnWalkRes(stream)
   local walk = Messages.Read('CS_PacketBabyWalkRes', stream)
   local role = walk.usersn ~= RoleManager.Instance:UID() and self:GetRole(walk.usersn)
@@ -92,7 +92,7 @@ function CoupleHouse:UpdateRole()
   end, 'walks')
 end
 
--- Sleepers close their eyes.
+-- The closed eyes of players who sleep in the bed.
 local kAsleep = Expression { Face = 'asleep', Textures = { 'blink' } }
 
 function CoupleHouse:UpdateBedPlayers()

@@ -1,10 +1,10 @@
--- What the house's window shows of the chosen baby.
+-- Shows the chosen baby's state in the house's window.
 
 local kFull, kMostBabies = BabyManager.kFull or 100, 2
 local kPale = 0.35
 local kSigns = { [false] = 'sign_female', [true] = 'sign_male' }
 
--- A baby that is away or not born yet is pale.
+-- Makes the button of a baby pale while it is away, or not adopted yet.
 local function showWhoIsThere(button, gender)
   local isThere = false
   for _, info in ipairs(BabyManager.Instance:MyBabyInfo()) do
@@ -19,7 +19,7 @@ function CoupleHouseWindow:UpdateBabyInfo()
   self.BottomRight:SetActive(true)
   self.topRight1:SetActive(true)
   self.adoptBtn:SetActive(#BabyManager.Instance:MyBabyInfo() < kMostBabies)
-  self.topRight:SetActive(baby ~= nil and self.hidestate > 0)  -- both may be out with the partner
+  self.topRight:SetActive(baby ~= nil and self.hidestate > 0)  -- both babies may be out with the partner
   if not baby then return end
   local isBoy = baby.gender == Qm.GENDER.GENDER_MALE
   self.babySelect:SetActive(true)
@@ -39,7 +39,7 @@ end
 
 local askAboutWalk = body(CoupleHouseWindow, 'OnOutClicked')
 
--- Asks only if a yes would be accepted.
+-- Asks whether to take the baby out, unless the server would refuse it.
 function CoupleHouseWindow:OnOutClicked()
   local baby = CoupleHouse.CurrentHouse and CoupleHouse.CurrentHouse:CurrentBabyData()
   local results = Qm.ret_error_code
@@ -49,7 +49,7 @@ function CoupleHouseWindow:OnOutClicked()
   askAboutWalk(self)
 end
 
--- A picture of the room only. `pump` shows it, and then this window again.
+-- Takes a picture of the room without windows. `pump` shows it, and then opens this window again.
 function CoupleHouseWindow:OnTakePhoto()
   self.Root:SetActive(false)
   TopUI.Instance:HideAll()

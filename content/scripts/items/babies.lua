@@ -1,4 +1,4 @@
--- What babies eat, play with, wear and need to grow.
+-- Items for babies: food, toys, clothes, and charms for their growth.
 
 require 'Lua.items.goods'
 require 'Lua.babies.rules'
@@ -6,8 +6,8 @@ require 'Lua.babies.rules'
 local add, big, small, sc = Goods.Add, Qm.BIGTYPE, Qm.SMALLTYPE, ShopClassification
 local kBabyShop = 3
 
--- `model` is a part in content/models/babies, or a set of faces; `row` its colour in the palette. `covers` names what of
--- the body is not drawn below it. The first six are what a new baby wears.
+-- Baby clothes by item code. `model` is a part in content/models/babies, or a set of faces; `row` is its colour in the
+-- palette; `covers` lists the body parts that it hides. New babies wear the first six.
 BabyWardrobe = {}
 
 local kHair, kBody, kFace, kWing = 801, 802, 803, 804
@@ -40,7 +40,7 @@ for i, garment in ipairs(garments) do
         gold = garment.gold, diamonds = garment.diamonds, shop = kBabyShop, class = kClasses[garment[3]] }
 end
 
--- Of these, growing takes charms; tasks bring them.
+-- Charms that babies need to grow. Their tasks bring them.
 local kCharms = { { 'Moon Charm', 'charm_moon' }, { 'Sun Charm', 'charm_sun' } }
 local kFirstCharm, kGrowth = 920101, 920100
 add { ID = kGrowth, Type = big.BIGTYPE_BABYEXP, Name = 'Growth', Avatar = 'star', Quality = 2, Tip = 'Your baby learns something.' }
@@ -51,7 +51,7 @@ for kind, charm in ipairs(kCharms) do
   GlobalConfig.Add { ['BABY_CHARM_' .. kind] = code }
 end
 
--- Name, picture, quality, what it adds, price.
+-- Each of `things` lists name, picture, quality, how much it adds, and the price.
 local function addAll(first, kind, tip, things)
   for i, thing in ipairs(things) do
     add { ID = first + i - 1, Type = big.BIGTYPE_ITEM, SubType = thing.kind or kind, Name = thing[1], Avatar = thing[2],
@@ -63,7 +63,7 @@ addAll(920201, small.SMALLTYPE_BABYFOOD, 'For a hungry baby: Food +%d.', {
   { 'Apple', 'baby_apple', 1, 10, diamonds = 1 }, { 'Bottle', 'baby_bottle', 1, 20, diamonds = 2 },
   { 'Biscuit', 'baby_biscuit', 2, 35, diamonds = 3 }, { 'Porridge', 'baby_porridge', 3, 60, diamonds = 5 },
 })
--- `Halo` is what the baby does with the toy.
+-- Toys. `Halo` names the baby's clip for playing with one.
 local kFirstToy = 920211
 addAll(kFirstToy, small.SMALLTYPE_BABYTOY, 'For a bored baby: Joy +%d.', {
   { 'Rattle', 'baby_rattle', 1, 10, clip = 'play_rattle', gold = 60 }, { 'Ball', 'baby_ball', 1, 20, clip = 'play_ball', gold = 110 },

@@ -1,4 +1,4 @@
--- How much the bag holds. Room is bought in pockets, which the server counts as things of their own.
+-- The size of the bag. The player buys room in pockets, which the server counts as items of their own.
 
 BagRoom = {}
 
@@ -8,7 +8,7 @@ local purchase = AwaitedAnswer('CS_PacketItemBuyBagRes', function(answer)
   if Helper.CheckServerErrorCode(answer.res) then Hint('bag_room_made', value 'BAG_POCKET') end
 end)
 
--- By the things that the server lists.
+-- Returns how many kinds of things the bag holds, from the items that the server lists.
 function BagRoom.Count(infos)
   for _, info in ipairs(infos) do
     if info.itemcode == ItemID.BagExpansionCard then return value 'BAG_LIMIT' + info.itemcnt * value 'BAG_POCKET' end

@@ -7,7 +7,7 @@ local kDoubles = { stands = Vector3(0, -0.86, 3.1), rides = Vector3(0.2, -1.25, 
 local kPicturesInView, kPicturesInAFrame = 24, 2
 local kPlaces, kLinesInView = 30, 3
 local kTurn, kTurnSeconds = 90, 0.3
-local kFramesBack = 2  -- until whoever comes back to a tab is there
+local kFramesBack = 2  -- frames until a reopened bag has chosen its last tab
 
 local function lists(...)
   local queries = { ... }
@@ -30,7 +30,7 @@ end
 
 local function glitter(bag) return Glitter.Owned(bag) end
 
--- The kinds of each tab: a text and what it lists.
+-- The filters of each tab: a text, and the method that lists the items.
 local tabs = {
   Clothes = { { 'bag_all', lists 'GetAllDressItems' }, { 'bag_hair', lists 'GetHairItems' }, { 'bag_tops', lists 'GetCoatItems' },
               { 'bag_legs', lists 'GetPantItems' }, { 'bag_shoes', lists 'GetShoesItems' },
@@ -45,7 +45,7 @@ local tabs = {
              { 'bag_chests', packs }, { 'bag_pieces', lists 'GetAllFragmentItems' }, { 'bag_toys', lists 'GetWawaItems' } },
 }
 
--- Sorted by code, so that nothing moves under the finger when worn.
+-- Returns the items of a filter, sorted by code, so that wearing one does not move it.
 local function thingsOf(kind)
   local things = {}
   for _, owned in ipairs(kind[2](BagDataManager.Instance)) do
@@ -56,7 +56,7 @@ local function thingsOf(kind)
   return things
 end
 
--- For the guide: the cell of some clothes that she does not show already. The first ones are a dress.
+-- For the guide: returns the cell of clothes that the player does not wear yet. The first cell has a dress.
 function BagWindow.CellToTry()
   local things, shown, first = thingsOf(tabs.Clothes[1]), RoleManager.Instance:SelfData().Avatar, 2
   for i = first, #things do
@@ -77,7 +77,7 @@ local function draw(cell, thing)
 end
 
 function BagWindow:OnInit()
-  self.pictures = {}  -- the item code that each cell shows
+  self.pictures = {}  -- the item code whose picture each cell shows
   self.tab, self.kind = 'Clothes', 1
   self.things = Choices.New(self.window:GetChild 'Right/Page/Choice', self.window:GetChild 'Right/Page/Things/View/Grid', draw,
     function(thing) return thing.item.ID == self.chosen end, function(thing) self:Choose(thing) end)
@@ -113,7 +113,7 @@ function BagWindow:OnInit()
   self:Listen('CS_PacketItemSellRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
   self:Listen('CS_PacketFragExchangeRes', OwnThings.ShowWhole)
   self:Listen('CS_PacketUserinfoSelfRes', function() self:Refresh() end)
-  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self:Refresh() end)  -- another day: less time is left
+  self:Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function() self:Refresh() end)  -- timed items have less time now
 end
 
 function BagWindow:OnOpen()
@@ -175,7 +175,7 @@ function BagWindow:Refresh(fromTop)
   self:Dress()
 end
 
--- Places without a thing, down to the page's lower edge.
+-- Shows the free places after the `taken` ones, down to the page's lower edge.
 function BagWindow:ShowFree(taken)
   local inView = kLinesInView * self:Part('Grid', 'Right/Page/Things/View/Grid').maxPerLine
   for i = 1, kPlaces do
@@ -183,7 +183,7 @@ function BagWindow:ShowFree(taken)
   end
 end
 
--- Tinting a picture is slow: cells keep theirs, and hidden cells get them over several frames. True when all have one.
+-- Draws up to `most` missing pictures, since tinting one is slow. True if all cells have theirs.
 function BagWindow:Paint(most)
   for i, thing in ipairs(self.things.entries) do
     if self.pictures[i] ~= thing.item.ID then

@@ -1,8 +1,8 @@
--- What stands behind a player on his page. Each has its picture in content/art/pictures/boards.
+-- Backdrops for a player's page. Their pictures are in content/art/pictures/boards.
 
 require 'Lua.items.goods'
 
-local kFirst = 180000  -- everybody's
+local kFirst = 180000  -- the board that everybody has
 local boards = {
   { 'festival', 'Festival', 1 },
   { 'garden', 'Garden', 2, gold = 2000 },

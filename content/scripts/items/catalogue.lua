@@ -1,5 +1,5 @@
--- Fills the item catalogue. Wearables have a code for each colour: the first one of a thing, and from there the row of
--- the palette. Wardrobe.Find(code) returns the thing again.
+-- Fills the item catalogue. A wearable has a code for each colour: its first code plus the row of the palette.
+-- Wardrobe.Find(code) returns the wearable.
 
 require 'Lua.items.goods'
 require 'Lua.items.wearable_labels'
@@ -21,13 +21,13 @@ function Wardrobe.CodeOf(model, colour)
   end
 end
 
--- The thing behind an item code, and the row of its colour.
+-- Returns the wearable of an item code, and the palette row of its colour.
 function Wardrobe.Find(code)
   local known = Wardrobe.things[code]
   if known then return known[1], known[2] end
 end
 
--- In gold, for ever, of the plainest quality. The finest things cost diamonds.
+-- Prices in gold of the lowest quality, for ever. Wearables of the highest quality cost diamonds.
 local prices = { One = 2000, Hair = 1200, Coat = 1000, Pant = 800, Shoes = 700, Wing = 2500, Head = 800, HandTake = 500,
                  Glass = 600, Ring = 1500 }
 local kDearer, kCharm, kFinest = { 1, 2, 4, 5 }, { 5, 10, 20, 40 }, 4
@@ -46,12 +46,12 @@ for i, thing in ipairs(Wearables) do
           SwimSuit = swimwear[model] and 1 or 0, CanFly = part == 'Wing' and model:find 'wings' ~= nil,
           IsLoverCoat = isOwn and label.pair ~= nil, LoverCoat = label.pair,
           gold = quality < kFinest and price or nil, diamonds = quality == kFinest and price // kGoldForADiamond or nil,
-          -- A page shows each thing once before it shows any in a second colour.
+          -- Shop pages list each wearable in one colour before they list any in a second colour.
           status = isOwn and tag or nil, order = #colours - (row - 1 - own) % #colours }
   end
 end
 
--- Eyes. Any of them suit anybody; the two first of each row are what a character starts with.
+-- Eyes, which suit everybody. A gender's row begins with those of a new character.
 Eyes = { 'round_brown', 'round_green', 'round_blue', 'almond_amber', 'lash_brown', 'lash_violet', 'lash_teal' }
 for i, eyes in ipairs(Eyes) do
   for first, start in pairs { [ItemDataManager.Face_Boy] = 0, [ItemDataManager.Face_Girl] = 4 } do
@@ -86,7 +86,7 @@ add { ID = 23002, Type = ride, SubType = 911, Name = 'Flying Drum', Avatar = 'fl
 add { ID = 23101, Type = ride, SubType = 912, Name = 'Encore Throne', Avatar = 'throne', Site = place 'Baozuo',
       BagType = BagType.TIME, Quality = 4, Charm = 40, Tip = 'Reserved for you. It stands on your profile only.', diamonds = 240, order = 10 }:SetBinding('parent', '')
 
--- What reward lists show beside things. The server knows by their type where they go.
+-- Diamonds, gold and hearts, which lists of rewards show like items. The server credits them by their type.
 add { ID = 700000, Type = Qm.BIGTYPE.BIGTYPE_MCASH, Name = 'Diamonds', Avatar = 'diamond',
       Quality = 4, Tip = 'For the finest things in the shop.' }
 add { ID = 700001, Type = Qm.BIGTYPE.BIGTYPE_GCASH, Name = 'Gold', Avatar = 'gold',

@@ -1,8 +1,8 @@
--- What the player has been given: [item codes, their counts, caption].
+-- Shows a reward that the player has received. Opened with [item codes, their counts, caption].
 
 CommonRewardWindow = class(WindowScript)
 
-local kInRow, kWide, kHigh, kWords = 4, 132, 148, 22  -- how far an item sits above its cell's middle
+local kInRow, kWide, kHigh, kWords = 4, 132, 148, 22  -- cells in a row, width, height, an item's offset
 
 function CommonRewardWindow:OnInit()
   self.grid = self.window:GetChild 'Board/Things/View/Grid'
@@ -19,7 +19,7 @@ function CommonRewardWindow:OnInit()
   self:On('Board/Ok', function() Qm.UIManager.CloseWindow('CommonRewardWindow', true) end)
 end
 
--- The board is made for two rows; a single one makes it lower.
+-- Lowers the board for a single row: it is made for two.
 function CommonRewardWindow:FitTo(rows)
   local less = rows > 1 and 0 or kHigh / 2
   self.board.height = self.high - 2 * less
@@ -29,7 +29,7 @@ end
 
 function CommonRewardWindow:OnOpen(pars)
   if RoomRound.IsDanced() then
-    self.window.Root:SetActive(false)  -- it would fade out over the notes
+    self.window.Root:SetActive(false)  -- the window would fade out over the notes
     return Winnings.PutOff('CommonRewardWindow', pars)
   end
   local things = {}
@@ -39,7 +39,7 @@ function CommonRewardWindow:OnOpen(pars)
   end
   self:Part('Label', 'Board/Ribbon/Title').text = pars[3] or Text 'reward_title'
   self.things:Show(things)
-  -- A single row stands in the middle. What fits is no list: that would pull it up at a touch.
+  -- Centres a single row. Up to two rows do not scroll: a touch would pull them up.
   local across = math.min(#things, kInRow)
   local rows = #things > kInRow and 2 or 1
   self.grid:SetLocalPosition(Vector3(-(across - 1) * kWide / 2, kWords + (rows - 1) * kHigh / 2, 0))

@@ -2,12 +2,12 @@
 
 local function isWhole(value, least) return math.type(value) == 'integer' and value >= least and value < 2 ^ 31 end
 
--- As values: TASKS_daily_1_item. A task with a mistake would be refused when somebody has done it. Prizes and gifts for time
--- come by themselves, so they name no deed.
+-- Adds the tasks as values, such as TASKS_daily_1_item. Checks them here, since the server would refuse a wrong one only
+-- when a player has done it. Prizes and gifts for time online need no deed.
 local function addTasks(values)
   local ids = {}
   for name, tasks in pairs(TaskLists) do
-    local isTuning = name ~= 'plan'  -- which is for sale
+    local isTuning = name ~= 'plan'  -- the growth plan is for sale
     local function add(key, value) values:Add(Qm.CatalogueValue { name = key, value = value, isTuning = isTuning }) end
     add('TASKS_' .. name, #tasks)
     local isDone = name == 'daily' or name == 'growth' or name == 'plan'

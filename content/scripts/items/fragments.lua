@@ -1,4 +1,4 @@
--- The windows in which fragments become a whole thing.
+-- The windows that join fragments into an item.
 
 require 'Lua.items.own_things'
 

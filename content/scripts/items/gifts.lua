@@ -4,7 +4,7 @@ require 'Lua.items.goods'
 
 local add = Goods.Add
 
--- Name, picture, the effect that shows it, popularity for who gets it, quality, sentence. The finest fill the screen.
+-- Presents list name, picture, effect, popularity for the receiver, quality, sentence. The finest fill the screen.
 local kFirstPresent, kRoomPresent, kGrandPresent = 25001, 602, 605
 local kGoldForAPoint, kPointsForADiamond, kFinest, kFirstGrandEffect = 10, 10, 4, 310
 local presents = {
@@ -32,7 +32,7 @@ for i, present in ipairs(presents) do
         diamonds = quality == kFinest and popularity // kPointsForADiamond or nil }
 end
 
--- Each has its model in wawaji/<code>.prefab. The number is the points that a catch brings.
+-- Toys of the claw machine. Their models are wawaji/<code>.prefab; the number is the points for catching one.
 local kFirstToy = 26001
 local toys = {
   { 'Plush Bear', 'plush_bear', 10 }, { 'Plush Bunny', 'plush_bunny', 10 }, { 'Plush Cat', 'plush_cat', 15 },

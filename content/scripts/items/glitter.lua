@@ -62,7 +62,7 @@ local function move(item, code, other)
   end)
 end
 
--- To other worn clothes, or off.
+-- Offers to move glitter to other worn clothes, or to remove it.
 local function offerToMove(item, code, finger)
   local entries = {}
   for _, worn in ipairs(OwnThings.Worn()) do
@@ -76,7 +76,7 @@ local function offerToMove(item, code, finger)
   open(finger, entries)
 end
 
--- What can be done with a piece of clothing, in a menu beside the finger.
+-- Opens a menu beside the finger, which puts glitter on a piece of clothing, moves it or removes it.
 function Glitter.Offer(item, finger)
   local code = OwnThings.GlitterOn(item.ID)
   if code then offerToMove(item, code, finger) else offerToSprinkle(item, finger) end

@@ -1,23 +1,23 @@
--- How a thing gets into the catalogue, with its price. Client and server both know it from here.
+-- Goods.Add adds an item to the catalogue, with its price. Client and server both read it from here.
 --
 --   Goods.Add { ID = 100004, Type = Qm.BIGTYPE.BIGTYPE_ITEM, SubType = 301, Name = 'Horn', Avatar = 'horn_big',
 --               Quality = 2, Tip = 'All of the town hears it.', gold = 200 }
 --
--- Fields in capitals are those of an Item; it suits anybody and is counted unless they say otherwise. The others:
+-- Fields that begin with a capital are those of an Item, which by default suits everybody and is counted. The others:
 --
---   gold, diamonds   the price of one, or of a timed thing for ever, which is also lent for a week and for a month;
---                    without either it is not for sale
+--   gold, diamonds   the price of one item, or of a timed one for ever, which is also sold for a week and a month;
+--                    without a price the item is not for sale
 --   pieces           how many one purchase brings, if more than one
---   vip              the level that its buyer needs
---   status, order    its SaleStatus, and its weight on a page: a greater one stands earlier
---   class, shop      its ShopClassification and its shop, where its kind does not tell
---   unlisted         it is sold where it is needed, and on no page
+--   vip              the VIP level that a buyer needs
+--   status, order    the SaleStatus, and the weight on a shop page: greater ones come first
+--   class, shop      the ShopClassification and the shop, if the item's type does not decide
+--   unlisted         true if no shop page lists the item, since other windows sell it
 --
 -- A good round brings 100 to 250 gold, and a diamond is worth 100.
 
 require 'Lua.items.values'
 
--- `Goods.terms['Kettle Scooter'].gold = 900`: a thing also goes by its name in the shop.
+-- Finds an item's terms by its name in the shop: Goods.terms['Kettle Scooter'].gold = 900
 local function named(terms, name)
   for _, its in pairs(terms) do
     if its.item.Name == name then return its end
@@ -25,16 +25,16 @@ local function named(terms, name)
   error(("nothing is for sale as '%s'"):format(name), 2)
 end
 
-Goods = { terms = setmetatable({}, { __index = named }), listed = {} }  -- by item code; in the order in which they came
-local places = {}  -- of each thing in the sources, by its code
+Goods = { terms = setmetatable({}, { __index = named }), listed = {} }  -- terms by item code; those on shop pages
+local places = {}  -- by item code: the script line that adds it
 
--- With the least of those that are whole numbers.
+-- The fields that are no Item's; whole numbers have their minimum here.
 local kTerms = { gold = 0, diamonds = 0, vip = 0, pieces = 1, status = false, order = false, class = false, shop = false,
                  unlisted = false }
 local kMost = 0x7fffffff
 local kHighestCode = kMost // 10  -- a shop id has one digit more
 
--- A mistake is told with the line that wrote it, which may be one of your own scripts.
+-- Reports a wrong value at the script line that wrote it, which may be one of your own scripts.
 local function check(item, key, value, level)
   local least = kTerms[key]
   if least == nil then error(("a thing has no '%s'"):format(key), level + 1) end
@@ -46,12 +46,12 @@ end
 local function termsOf(item, terms)
   return setmetatable({ item = item }, { __index = terms, __newindex = function(_, key, value)
     check(item, key, value, 2)
-    if value and (key == 'gold' or key == 'diamonds') then terms.gold, terms.diamonds = nil, nil end  -- it has one price
+    if value and (key == 'gold' or key == 'diamonds') then terms.gold, terms.diamonds = nil, nil end  -- one price only
     terms[key] = value
   end })
 end
 
-local blank = Item {}  -- it has each field that a thing can have
+local blank = Item {}  -- tells which fields an Item has
 local kPresents = { [602] = true, [603] = true, [605] = true }  -- in a room, elsewhere, over the whole screen
 
 function Goods.Add(fields)
@@ -90,9 +90,9 @@ function Goods.Add(fields)
   return item
 end
 
--- A running client does not know a newly released item until it restarts.
+-- False for an item released since this client started.
 function Goods.Knows(code) return places[code] ~= nil end
-function Goods.Place(code) return places[code] end  -- 'Lua.items.gifts:12', for developers
+function Goods.Place(code) return places[code] end  -- such as 'Lua.items.gifts:12', for developers
 
 function Goods.InGold(entry)
   return entry.Cost * (entry.CostType == CostType.Diamond and GlobalConfig.values.GOLD_FOR_A_DIAMOND or 1)

@@ -1,11 +1,11 @@
--- What lets a player talk to the whole town. A banner's look stands in content/tables/server/banner.table.
+-- Horns and banners send messages to the whole town. Banners look as in content/tables/server/banner.table.
 
 require 'Lua.core.global_config'
 require 'Lua.items.goods'
 
 local HORN, BANNER = 301, 302
 
-GlobalConfig.Add { HORN_SALE_5 = 5, HORN_SALE_20 = 20, HORN_SALE_100 = 100 }  -- the packs of the horn shop
+GlobalConfig.Add { HORN_SALE_5 = 5, HORN_SALE_20 = 20, HORN_SALE_100 = 100 }  -- horns in each pack
 
 for _, thing in ipairs {
   { ID = 100004, SubType = HORN, Name = 'Big Horn', Avatar = 'horn_big', Quality = 2, diamonds = 1,

@@ -1,10 +1,10 @@
--- What two avatars can do together in a room. The first two cost nothing.
+-- Interactions of two avatars in a room. The first two are free.
 
 require 'Lua.items.goods'
 
 local kFirst, kInteraction, kValuePerSecond = 23501, 323, 10000
 
--- Name, the clips' name, seconds, quality, gold, sentence.
+-- Each lists name, name of the clips, seconds, quality, price in gold, and a sentence.
 local interactions = {
   { 'High Ten', 'high_ten', 4, 1, 0, 'Both hands up, and a clap.' },
   { 'Hug', 'hug', 4, 1, 0, 'Good after a round, and before one.' },

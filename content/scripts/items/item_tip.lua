@@ -1,4 +1,4 @@
--- Opened with [whether it can be used, the item, what using it does, the board's place from the middle].
+-- Describes an item. Opened with [whether it can be used, item, function that uses it, offset of the board].
 
 ItemTip = class(WindowScript)
 

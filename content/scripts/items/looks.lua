@@ -1,4 +1,4 @@
--- Sets of worn things that the player keeps to wear again. They lie on the device, by player.
+-- Looks: sets of worn items that a player saves to wear again. They are kept on the device, for each player.
 
 Looks = {}
 
@@ -13,7 +13,7 @@ local function kept(place)
   return codes
 end
 
--- These, and nothing else.
+-- Wears these items, and takes all others off.
 local function wear(codes)
   local wanted, isWhole = {}, true
   local function equip(code, inuse) AskServer('CS_PacketItemEquipReq', { itemcode = code, inuse = inuse }) end
@@ -29,7 +29,7 @@ local function wear(codes)
   if not isWhole then Hint 'looks_gone' end
 end
 
--- Takes all of it off, or puts on again what it has taken off.
+-- Takes all worn items off, or puts those on again that it took off last.
 function Looks.Change()
   local now, before = OwnThings.Worn(), kept(kTakenOff)
   if #now == 0 and #before == 0 then return Hint 'looks_nothing' end

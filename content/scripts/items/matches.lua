@@ -1,4 +1,4 @@
--- What lights fireworks in a social room; see rooms/fireworks.lua.
+-- Matches and torches, which light fireworks in a social room; see rooms/fireworks.lua.
 
 require 'Lua.items.goods'
 
@@ -15,6 +15,6 @@ GlobalConfig.Add {
                           Tip = 'Lights twenty rockets over you,\\nin a social room.' },
 }
 GlobalConfig.Tune {
-  NORMAL_FIRECNT = 1, SENIOR_FIRECNT = 4,      -- volleys of each
-  FIRE_GIFTID1 = 25001, FIRE_GIFTID2 = 25007,  -- the gift for lighting it
+  NORMAL_FIRECNT = 1, SENIOR_FIRECNT = 4,      -- volleys of a match; of a torch
+  FIRE_GIFTID1 = 25001, FIRE_GIFTID2 = 25007,  -- gift for lighting a match; a torch
 }

@@ -1,4 +1,4 @@
--- A player's new name, for a card.
+-- Renames the player, which costs a Name Card.
 
 NameCard = {}
 

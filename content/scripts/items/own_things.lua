@@ -1,14 +1,14 @@
--- The player's things between the server and the windows: what is new, what is worn, and what using one does.
+-- The player's items: which are new or worn, and what happens when the player uses one.
 
 OwnThings = {}
 
 local kGiveUpSpotlight = 8226
 local kHorn, kBanner, kSkin, kRoomProp = 301, 302, 330, 2
 local big = Qm.BIGTYPE
-local seen, seenBy  -- item codes, and whose they are
-local owned = {}     -- what the server says of each thing, by its code
-local wore           -- by the server's last word
-local ride, rideChoices = 0, 0  -- the latest one chosen, and how many choices the server has not answered yet
+local seen, seenBy  -- codes of items that are not new, and the player who owns them
+local owned = {}     -- the server's record of each item, by its code
+local wore           -- the look in the server's last record
+local ride, rideChoices = 0, 0  -- the ride chosen last, and how many choices the server has yet to answer
 
 local function looksOf(me)
   local codes = { me:DefaultColor() }
@@ -16,7 +16,7 @@ local function looksOf(me)
   return table.concat(codes, ' ')
 end
 
--- Takes the own record's items. Clothes do not change during a round or on its results.
+-- Takes the items in the player's record. During a round and its results, the avatar keeps its clothes.
 function OwnThings.Take(things)
   local infos = {}
   owned = {}
@@ -26,7 +26,7 @@ function OwnThings.Take(things)
   end
   local bag, me, room = BagDataManager.Instance, RoleManager.Instance:SelfData(), Room.CurrentRoom()
   local avatar = room and room:GetMyRole() or RoleManager.Instance:Self()
-  if rideChoices > 0 then me:SetMountID(ride) end  -- the record is older than her choice
+  if rideChoices > 0 then me:SetMountID(ride) end  -- the record is older than the player's choice
   bag.BagLimit = BagRoom.Count(infos)
   bag:ResetBag(infos)
   bag:RemoveItem(ItemID.BagExpansionCard)  -- part of the bag, not an item in it
@@ -41,39 +41,39 @@ function OwnThings.Take(things)
   wore = wears
 end
 
--- She mounts before the server confirms; the next record is shown whatever it says.
+-- The avatar mounts before the server confirms; without `wore`, it follows the next record in any case.
 Ears():Listen(MsgHandle.MH_YanHuaZuoJi, MsgAction.MA_YanHuaZuoJi, function(pars)
   wore, ride, rideChoices = nil, pars[2], rideChoices + 1
 end)
 Ears():Listen('CS_PacketItemEquipRes', function(answer)
-  local code = answer.itemcode  -- none when the server has failed
+  local code = answer.itemcode  -- 0 if the server has failed
   local isRide = code == 0 or ItemDataManager.Instance:GetItem(code).Type == big.BIGTYPE_QICHONG
   if isRide then rideChoices = math.max(rideChoices - 1, 0) end
 end)
 Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
   if pars[2] then rideChoices = 0 end  -- the answers were lost
 end)
-Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() rideChoices = 0 end)  -- she signs out
+Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() rideChoices = 0 end)  -- at sign-out
 
 function OwnThings.IsNew(code) return not seen[code] end
 function OwnThings.See(code) seen[code] = true end
 
 function OwnThings.IsWearable(item) return item.Type == big.BIGTYPE_AVATAR or item.Type == big.BIGTYPE_QICHONG end
 
--- For clothes the bag decides: the starting look may show some that also lie in it.
+-- True if the player wears or uses an item. For clothes the bag decides: default ones may lie in it unworn.
 function OwnThings.IsOn(item)
   local me = RoleManager.Instance:SelfData()
   if item.Type == big.BIGTYPE_AVATAR then return owned[item.ID] ~= nil and owned[item.ID].inuse end
   return item.Type == big.BIGTYPE_QICHONG and me.Avatar[item.Site + 1] == item.ID or me:GetItemUsedStates(item.ID)
 end
 
--- The code of the glitter on one of her things, worn or not; nil without any.
+-- Returns the code of the glitter on one of the player's items, worn or not; nil without glitter.
 function OwnThings.GlitterOn(code)
   local glitter = owned[code] and owned[code].effectid or 0
   return glitter ~= 0 and glitter or nil
 end
 
--- The codes of her clothes that are on, by their places.
+-- Returns the codes of the clothes that the player wears, ordered by their places.
 function OwnThings.Worn()
   local codes = {}
   for _, code in ipairs(RoleManager.Instance:SelfData().Avatar) do
@@ -83,7 +83,7 @@ function OwnThings.Worn()
   return codes
 end
 
--- Of a timed thing: for the corner of its cell, and as a line. Both are empty for what is counted or lasts.
+-- Returns a timed item's time left, short and as a sentence; both empty for counted and permanent items.
 function OwnThings.TimeLeft(item, expiry)
   if item.BagType ~= BagType.TIME or ItemCell.LastsForEver(expiry) then return '', '' end
   local short = TimeLeft.ToKeep(expiry - Client.Instance:ServerTime())
@@ -111,7 +111,7 @@ local function liftRoom(item)
   Box.Ask(item.Name, Text(kGiveUpSpotlight), function() use(item) end)
 end
 
--- Lets her choose clothes in the bag.
+-- Lets the player choose clothes in the bag for the glitter.
 local function sprinkle(_, bag)
   bag:Part('Toggle', 'Right/Page/Clothes').value = true
   Hint 'glitter_choose'
@@ -120,8 +120,8 @@ end
 local function showFragment(item) Qm.UIManager.OpenWindow('FragmentItemTipWindow', { item.ID }) end
 local function writeBanner(item) Qm.UIManager.OpenWindow('BrocastBannerWindow', { item.ID }) end
 
--- The action for an item in the bag: the name of its text, and a function that gets the item and the bag's window. None
--- for items used elsewhere.
+-- Returns the action for an item in the bag: the name of its text, and a function that gets the item and the bag's
+-- window. Nil for items used elsewhere.
 function OwnThings.Deed(item)
   if item.Type == big.BIGTYPE_QICHONG then return OwnThings.IsOn(item) and 'bag_put_away' or Texts.kUse, equip end
   if OwnThings.IsWearable(item) then return OwnThings.IsOn(item) and 'bag_take_off' or 'bag_wear', equip end
@@ -138,7 +138,7 @@ function OwnThings.Deed(item)
   if item.SubType == kBanner then return Texts.kUse, writeBanner end
 end
 
--- The gold for selling an item's whole `number`. None for lent items, or those not sold by the shop.
+-- Returns the gold for selling all `number` of an item. Nil if it is lent, or not sold by the shop.
 function OwnThings.Proceeds(item, number)
   local entry, isTimed = ShopDataManager.Instance:GetItemByItemId(item.ID), item.BagType == BagType.TIME
   if not entry.Sale or isTimed and not ItemCell.LastsForEver(number) then return end
@@ -151,7 +151,7 @@ function OwnThings.Sell(item, number)
   local price = OwnThings.Proceeds(item, number)
   local question = Text(isMany and 'bag_sell_all' or 'bag_sell_one', item.Name, price, number)
   Box.Ask(item.Name, question, function()
-    AskServerOnce('CS_PacketItemSellReq', { itemcode = { item.ID }, price = price })  -- she may have more of them by now
+    AskServerOnce('CS_PacketItemSellReq', { itemcode = { item.ID }, price = price })  -- the number may have grown by now
   end, nil, Text 'bag_sell')
 end
 

@@ -4,7 +4,7 @@ require 'Lua.items.goods'
 
 local add, big = Goods.Add, Qm.BIGTYPE
 
--- Ten codes for each kind; the last digit is the stage. Only the first stage is sold.
+-- Each kind of pet has ten codes; the last digit is the stage. Only the first stage is sold.
 local kFirstPet, kStages = 24000, 3
 local kGold, kExperience = 'It brings more gold from every round.', 'It brings more XP from every round.'
 local pets = {
@@ -24,7 +24,7 @@ for kind, pet in ipairs(pets) do
   end
 end
 
--- Name, picture, quality, fullness, gold. A round costs 10 fullness.
+-- Foods list name, picture, quality, fullness, price in gold. A round costs a pet 10 fullness.
 local kFirstFood, kFood = 24101, 324
 local foods = {
   { 'Kibble', 'pet_bowl', 1, 10, 10 }, { 'Carrot', 'pet_carrot', 1, 20, 18 },

@@ -1,7 +1,7 @@
--- Sending a present, and how it arrives.
+-- Sends presents, and tells the player of those that arrive.
 
-local kEverybody = 1                   -- a source of the chooser
-local kGrandPresent = 605              -- it fills the screen
+local kEverybody = 1                   -- a list in the window that chooses a player
+local kGrandPresent = 605              -- sub-type of presents that fill the screen
 local kSeconds, kGrandSeconds = 3, 4.5
 
 function PresentSendWindow:OnOpen(pars)
@@ -28,7 +28,7 @@ local function tellOf(present, giver)
   TopUI.Instance:ShowTip(Text('present_came', giver, present.itemcnt, name), kSeconds, nil)
 end
 
--- Only the log knows the name of a giver who is elsewhere.
+-- Tells of a present whose giver is not in the room: only the log of presents has the giver's name.
 local function tellOfOneFromAfar(present)
   AskServer('CS_PacketItemPresentLogReq', {}, function(answer)
     for _, entry in ipairs(answer and answer.presentlog or {}) do
@@ -37,8 +37,8 @@ local function tellOfOneFromAfar(present)
   end)
 end
 
--- In a room its window shows them, with the giver's name only if he is there. During a dance and outside rooms, a line
--- of text does.
+-- Tells the player of presents. In a room, its window shows them, with the giver's name if the giver is there. During
+-- a dance and outside rooms, a line of text tells of them.
 function HearOfPresents()
   Ears():Listen('CS_PacketItemSendPresentRes', function(present)
     local room, isNotice = Room.CurrentRoom(), present.res == Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE
@@ -51,7 +51,7 @@ function HearOfPresents()
   end)
 end
 
--- The effects' window goes with each room's window, so it may have to come back.
+-- Shows a present's effect. Its window closes with a room's window, and may have to open again.
 function ItemDataManager:showNormalPresentEff(code, count, window)
   local present = self:GetItem(code)
   if present.EffectItem == 0 then return end

@@ -5,11 +5,11 @@ require 'Lua.items.goods'
 
 Prices = {}
 
--- Names of server values: the numbers of this list and of the tables in it. Reading them is not noted.
+-- Names of server values: checksums of all prices, and of the tables that hold prices.
 local kList, kTables = 'PRICES', 'PRICE_TABLES'
 local kAhead = 60  -- seconds that prices may have been read before their page opens
--- Windows that mention gold but are no shops: chat, singing, gifts, waiting, players' own prices. So are the windows of
--- rooms.
+-- Windows that mention gold but are no shops: chat, singing, gifts, waiting, players' own prices. They stay open when
+-- prices change, like the windows of rooms.
 local kStays = {
   AnchorSelectSongWindow = true, AnchorSettingWindow = true, AnchorSingWindow = true, ChatRecordWindow = true,
   ChatWindow = true, CommunityBottomWindow = true, CommunityWindow = true, CoupleHouseWindow = true,
@@ -18,9 +18,9 @@ local kStays = {
   WaWaJiWindow = true, WaitingRoomChatBubble = true, WeddingWindow = true,
 }
 
-local list       -- number of the current list; nil while only packaged prices are known
-local terms = {} -- what it says: see termsNow
-local shown = 0  -- the list shown by all windows; 0 while they differ
+local list       -- checksum of the current prices; nil while only packaged ones are known
+local terms = {} -- the current offers and prices: see termsNow
+local shown = 0  -- the value of `list` that all windows show; 0 while they differ
 
 -- The offer for a shop id: nil when not for sale, false while only the packaged prices are known.
 function Prices.Of(shopID)
@@ -30,7 +30,7 @@ function Prices.Of(shopID)
   return offers:ContainsKey(shopID) and offers:GetUnit(shopID, false) or nil
 end
 
--- The button that pays for another player's request: if an item is no longer sold, it says so.
+-- Enables the button that pays for another player's request, or writes on it that an item is no longer sold.
 function Prices.OfferToPay(button, shopIDs)
   local areSold = true
   for _, id in ipairs(shopIDs) do areSold = areSold and Prices.Of(id) ~= nil end
@@ -39,7 +39,7 @@ function Prices.OfferToPay(button, shopIDs)
   return areSold
 end
 
--- Drops items no longer sold. Nothing is shown, so no reading is noted.
+-- Removes items that are no longer sold from the cart and the saved look.
 local function unload(cart)
   local function isGone(code) return not terms[code * 10 + 1] end
   for _, code in ipairs { table.unpack(cart.CartItems) } do
@@ -50,7 +50,7 @@ local function unload(cart)
   end
 end
 
--- True if the player has typed text there.
+-- True if the player has typed more than digits into a field of `node`.
 local function isWritten(node)
   local field = node:GetComponent 'InputField'
   if field then return field:Value() ~= field:Placeholder() and field:Value():find '[^%d%s]' ~= nil end
@@ -66,7 +66,7 @@ local function isRoom(name)
   end
 end
 
--- Boards that hide read all prices anew when they come back.
+-- True for an open shop that shows prices. A hidden one reads them anew when it comes back.
 local function isShop(name)
   local window = not kStays[name] and not isRoom(name) and Qm.UIManager.GetWindow(name)
   return window and window:IsOpen() and PriceTag.StandsIn(window.Root)
@@ -84,13 +84,13 @@ local function close(name)
   if no:IsActive() then box:OnCancelClick(no) end
 end
 
--- A shop that fails to close does not keep the others open, nor the server waiting.
+-- Runs `step` and logs its error, so that a shop that fails to close does not keep the others open.
 local function try(step, ...)
   local isDone, why = pcall(step, ...)
   if not isDone then Debugger.LogError('{0}', why) end
 end
 
--- Returns the name of a shop in which the player has typed text: it stays open, with the screen below it.
+-- Closes the open shops. Returns the name of one in which the player has typed text: it stays open.
 local function closeShops()
   local windows, written, isClosed = Qm.UIManager.Instance, nil, false
   for _, name in ipairs { table.unpack(windows:OpeningHoverWindow()) } do
@@ -109,7 +109,7 @@ local function closeShops()
     try(Qm.UIManager.ReturnOpenWindow)
   end
   if written then
-    Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_UNKNOWN)  -- tells the way
+    Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_UNKNOWN)  -- says what to do
   elseif isClosed then
     Hint 'shop_new_prices'
   end
@@ -123,7 +123,7 @@ end
 
 local function tell() AskServer('CS_PacketBinFileUpdateReq', { prices = shown }) end
 
--- True while a purchase awaits its answer: only its window knows what she has, and what stays in her cart.
+-- True while a shop awaits the answer of a purchase: only that window knows what stays in the cart.
 local function isPaying()
   for _, name in ipairs(openWindows()) do
     local busy = isShop(name) and Qm.UIManager.GetWindow(name):FindChild 'Busy'
@@ -131,7 +131,7 @@ local function isPaying()
   end
 end
 
--- The server takes no money until it hears that no window shows the old prices.
+-- Closes the shops with old prices, and then tells the server, which takes no money before.
 local function show(new)
   local written
   repeat
@@ -145,7 +145,7 @@ local function show(new)
   tell()
 end
 
--- By shop id and by the name of the value. Choice 0 of a shop id is no offer.
+-- Returns the offers by shop id, and the other prices by name. A shop id that ends in 0 is no offer.
 local function termsNow()
   local tables, now = DataManager.Instance, {}
   for id, offer in pairs(tables._offers:GetUnits()) do
@@ -157,7 +157,7 @@ local function termsNow()
   return now
 end
 
--- True if an open shop may show an outdated price: it, or its opener, has read it. New ones were never read.
+-- True if an open shop may show an outdated price: the shop, or its opener, has read it.
 local function mayShow(before)
   local since = Time.Real()
   for _, name in ipairs(openWindows()) do
@@ -169,7 +169,7 @@ local function mayShow(before)
   return false
 end
 
--- The server's tables have come.
+-- Takes over the server's offers and values when their tables have arrived.
 function Prices.Take()
   local tables, values, before, termsBefore = DataManager.Instance, GlobalConfig.values, list, terms
   local priceTables = values[kTables]

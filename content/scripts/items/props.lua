@@ -1,4 +1,4 @@
--- The cells of a room's props, and the boxes in which a missing thing is bought.
+-- The cells of a room's props, and the boxes in which the player buys a missing item.
 
 local kPieces, kNotEnoughGold = 170, 9133
 local kPacks = 3
@@ -51,7 +51,7 @@ function ItemPurchaseMessageBox:OnOpen(pars)
 end
 
 function ItemPurchaseMessageBox:onEnsure(button)
-  if self.isAnswered then return end  -- it can still be tapped while it fades
+  if self.isAnswered then return end  -- the box can still be tapped while it fades
   self.isAnswered = true
   local entry, own = ShopDataManager.Instance:GetItemByItemId(self.mItemID), RoleManager.Instance:SelfData()
   self:onCancel(button)

@@ -1,10 +1,10 @@
--- Rings for couples, and the card with which one parts.
+-- Rings for couples, and the card that ends a couple.
 
 require 'Lua.items.catalogue'
 
 local add, big = Goods.Add, Qm.BIGTYPE
 
--- `Value` counts the blessings that come with the ring. On the hand, all have the same shape.
+-- `Value` counts the blessings that come with a ring. All rings have the same model on the hand.
 local kFirstRing, kRingPlace = 28001, IndependentPart.Ring + 10
 local rings = {
   { 'Ribbon Ring', 'ring_ribbon', 1, 5, gold = 500 }, { 'Pearl Ring', 'ring_pearl', 2, 10, gold = 1500 },

@@ -31,7 +31,7 @@ local function entryOf(terms, choice)
   return entry
 end
 
--- Friends may also ask for items released since the start, or no longer sold.
+-- Returns an entry for an item newer than this client, or no longer sold: friends may ask for it.
 local function entryOfOthers(id)
   local code, offer = id // 10, Prices.Of(id)
   if code == 0 then return ShopItem {} end
@@ -48,7 +48,7 @@ function ShopDataManager:GetItem(shopID)
   return terms and entryOf(terms, shopID % 10) or entryOfOthers(shopID)
 end
 
--- Items released since the start are timed if the shop also sells them for ever, or if choice 0 says so.
+-- An item newer than this client is timed if the shop also sells it for ever, or if choice 0 says so.
 local parcelOf = body(ItemCell, 'ThingOf')
 function ItemCell.ThingOf(code)
   local item = parcelOf(code)
@@ -88,7 +88,7 @@ local function classOf(terms)
     isWorn and sc.SC_Body or sc.SC_Function
 end
 
--- Pages that show other classes beside their own.
+-- Shop pages that also list other classes.
 local gathers = {
   [sc.SC_Cloth] = { sc.SC_Hair, sc.SC_Coat, sc.SC_Pant, sc.SC_Suit, sc.SC_Shoes },
   [sc.SC_Decorations] = { sc.SC_Wing, sc.SC_Body, sc.SC_Face, sc.SC_Ring },
@@ -107,7 +107,7 @@ local function standsOn(page, terms)
   return class == page
 end
 
--- Sorted once for each order; the newcomers' guide has its own.
+-- Returns the sorted entries of a shop page. The newcomers' guide has an order of its own.
 local function pageOf(manager, class)
   local key = class * 2 + (GuideManager and GuideManager.Instance:IsForceGuiding() and 1 or 0)
   if pages[key] then return pages[key] end
@@ -124,7 +124,7 @@ local function pageOf(manager, class)
   return page
 end
 
--- It takes a third of the shop's first opening, so it is done on the way into the game.
+-- Sorts the shop's first page before the game starts: that takes a third of the shop's first opening.
 function Goods.SortFirstShelf() Readings.Unshown(pageOf, ShopDataManager.Instance, sc.SC_Hair) end
 
 function ShopDataManager:GetClassifications(shop, gender, class, _, money, order, tag, search)
@@ -149,10 +149,10 @@ function ShopDataManager:GetClassifications(shop, gender, class, _, money, order
   return found
 end
 
--- `done` gets whether it was bought. Other purchases may be under way.
+-- Buys an item. `done` gets whether it was bought. Other purchases may be under way.
 function Goods.Buy(shopID, count, done)
   local purchase = AwaitedAnswer('CS_PacketItemShopBuyRes', function(answer)
-    if not answer.shopbatch then Helper.CheckServerErrorCode(answer.res) end  -- it was lost: nobody else says so
+    if not answer.shopbatch then Helper.CheckServerErrorCode(answer.res) end  -- a lost answer: not yet told
     done(answer.res == 0)
   end, { about = shopID })
   purchase:Ask('CS_PacketItemShopBuyReq', { shopbatch = Qm.ShopBatch { shopid = { shopID }, buycnt = { count } } })

@@ -1,5 +1,5 @@
--- Notices about the player's items: what expired, and what replaced an item she already owns for ever. From the news
--- (server/player/news.hpp), shown once.
+-- Notices about the player's items: which have expired, and what replaced an item that the player already owns for
+-- ever. They come from the news (server/player/news.hpp), and are shown once.
 
 TownNews = {}
 
@@ -8,7 +8,7 @@ local kAfterTheAnswer = 2  -- seconds: "The reward is yours" comes right after s
 local kDiamonds, kGold = 700000, 700001
 local amounts, news = {}, {}
 
--- A round is not disturbed.
+-- Shows a tip, after the round if there is one.
 local function say(words)
   Game.Instance:StartRoutine(function()
     repeat wait(kAfterTheAnswer) until not Room.IsGaming()
@@ -19,7 +19,7 @@ end
 local function isOurs(entry) return entry.type == Qm.MessageType.MessageType_System and entry.itemcode ~= 0 end
 
 -- Shows all notices of the last minute, and of older ones only the latest, each once. At sign-in they arrive before the
--- player is known: they are shown with her own record then.
+-- player is known, and are shown once the player's record is there.
 function TownNews.Tell()
   local player = RoleManager.Instance:UID()
   if player == 0 then return end
@@ -44,7 +44,7 @@ function DynamicActivityMgr:CheckMessageType(list)
   return body(DynamicActivityMgr, 'CheckMessageType')(self, list)
 end
 
--- Returns what a reward has brought: the thing, or money if she owned it permanently.
+-- Returns what a reward has brought: the item, or money if the player owned the item for ever.
 function TownNews.Brought(code, count)
   local amount = amounts[code]
   if not amount or Client.Instance:ServerTime() - amount.sec >= kFresh then return code, count end
@@ -52,7 +52,7 @@ function TownNews.Brought(code, count)
   return inDiamonds and kDiamonds or kGold, amount.count
 end
 
--- Where a line of the news leads: to the bag, which still has the thing, or to the shop.
+-- Opens what a notice is about: the bag if it still has the item, else the shop.
 function TownNews.Follow(entry)
   if not isOurs(entry) then return false end
   if BagDataManager.Instance:CheckHasItem(entry.itemcode) then

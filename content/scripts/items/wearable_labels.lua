@@ -1,4 +1,4 @@
--- What the shop says of each wearable: its quality, from 1 to 4, and a sentence. `pair` numbers the sets for couples.
+-- The shop's words on each wearable: quality from 1 to 4, and a sentence. `pair` numbers the sets for couples.
 
 WearableLabels = {
   sundress = { 1, 'Swings a beat behind you.' },

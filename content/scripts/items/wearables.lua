@@ -1,6 +1,6 @@
--- Everything that an avatar can wear: model, name, place, its range of colours, and the colour that it was made with.
--- `covers` names the regions of the body, and the layers of other parts, that are not drawn below it; `raises` is the
--- height of the shoes; `picture` is for those whose model's name is taken by a drawing.
+-- Everything that an avatar can wear: model, name, place, range of colours, and the model's own colour.
+-- `covers` names the regions of the body, and the `layers` of other parts, that are not drawn below it; `raises` is the
+-- height of the shoes; `picture` names its drawing if another one has the model's name.
 -- New things go to the end: item codes follow from the order.
 
 Wearables = {
@@ -89,13 +89,13 @@ Wearables = {
   { 'ring', 'Ring', 'Ring', 'cloth', 14 },
 }
 
--- The rows of the palette, by range.
+-- The colours' names, by range: their order is that of the palette's rows.
 Colourways = {
   cloth = { 'Teal', 'Coral', 'Yellow', 'Green', 'Red', 'Blue', 'Cream', 'Wine', 'Ocean', 'Sand', 'Brown', 'Black', 'Pink', 'Purple', 'Mint', 'Scarlet' },
   hair = { 'Honey', 'Red', 'Auburn', 'Black', 'Blond', 'Teal', 'Blue', 'Plum', 'Pink', 'Brown', 'Silver', 'Copper', 'Cocoa', 'Purple', 'Mint', 'White' },
 }
 
--- What the rows look like, for those who choose.
+-- The same colours in hexadecimal, for buttons that choose one.
 Swatches = {
   cloth = { '1fa092', 'ff7d55', 'f4ad22', '6aa84a', 'e4482b', '3d8ee0', 'fff0d6', '8a3560', '2c6673', 'e6c48a', '7d4a30', '43263c', 'f2869c', '9b5cc4', 'a2dcc4', 'c23a1d' },
   hair = { 'd88a2b', 'e5573a', '84402b', '3a2a33', 'efd79b', '1fa092', '3d8ee0', 'a9497c', 'f5a3b7', '6b3f28', 'cfc6cc', 'c4632d', '4b2c24', '8a62c2', '8fd3b6', 'f7efe4' },

@@ -1,4 +1,4 @@
--- While an anchor sings: the bar, and what the audience thinks.
+-- The window while an anchor sings: the bar of the score, and the audience's votes.
 
 local kWaitToVote = 355
 local votes = { ButtonLike = { request = 'CS_PacketRoomPraiseReq', sound = 2017 },
@@ -10,7 +10,7 @@ function AnchorSingWindow:OnUpdateScores(score)
   self:Part('ProgressBar', 'Container/LifeBg/LifeBar'):SetValue(full > 0 and score / full or 0)
 end
 
--- Likes make the anchor more popular; nobody sees their count.
+-- Binds the buttons that vote on the song. Likes make the anchor more popular; nobody sees their number.
 function AnchorSingWindow:BindVotes()
   for button, vote in pairs(votes) do
     self:OnTap('Container/LifeBg/' .. button, function()

@@ -2,7 +2,7 @@
 require 'Lua.rooms.kinds'
 
 local kinds = Qm.ROOMKIND
-local kMiddle = 2  -- of the microphones
+local kMiddle = 2  -- the microphone in the middle
 
 local function singerOf(room)
   if room.RoomInfo.roomkind == kinds.ROOMKIND_KTV then return room.Singers[1] end
@@ -31,7 +31,7 @@ local function tellWhy(room)
   room.whyItEnded = nil
 end
 
--- A singer who stops takes the song out of the queue while it is sung. Here it stays, since the result names it.
+-- Keeps the song of a singer who stops in the queue, since the results name it, and notes why it ended.
 local function noteStop(room)
   local singer = room:GetRoleData(singerOf(room) or 0)
   if not singer or singer.usersn == RoleManager.Instance:UID() then return end
@@ -63,7 +63,7 @@ local function isQueued(room, place)
   return false
 end
 
--- After a reconnect, the song may be over even if the same one is being sung: compares the singers.
+-- After a reconnect, the same song may have another singer by now: then goes back to waiting.
 for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
   local take = body(Room, name)
   Room[name] = function(self, stream)
@@ -83,7 +83,7 @@ local function opener(window)
   local function open(room)
     local singer = singerOf(room) or 0
     if not room.isReplay then
-      if room.RoomInfo.state == Qm.FIELD_STATE.FIELD_STATE_WAIT then return end  -- over already
+      if room.RoomInfo.state == Qm.FIELD_STATE.FIELD_STATE_WAIT then return end  -- the song is over
       if not knowsSong(room) then  -- just entered: the song list is on its way
         return RoomFlow.NextFrame(function() open(room) end)
       end
@@ -94,7 +94,7 @@ local function opener(window)
     stepUp(room, room:GetRole(singer))
     Raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
     Qm.UIManager.OpenWindow(window, {})
-    if room.readsSongs and singer ~= RoleManager.Instance:UID() then  -- others' songs keep the list open
+    if room.readsSongs and singer ~= RoleManager.Instance:UID() then  -- keeps the song list open
       Qm.UIManager.OpenWindow('SingSelectSongWindow', {})
     end
     room.readsSongs = false
@@ -102,7 +102,7 @@ local function opener(window)
   return open
 end
 
--- An anchor alone sees what her song has earned: her audience waits for the next one.
+-- True if the player sees results. Those of an anchor's song are for the anchor alone.
 local function showsResults(room, records)
   if #records == 0 then return false end
   local isKtv = room.RoomInfo.roomkind == kinds.ROOMKIND_KTV
@@ -111,7 +111,7 @@ local function showsResults(room, records)
   return isKtv or records[1].usersn == RoleManager.Instance:UID() and records[1].base_exp > 0
 end
 
--- Without results, the next list of slots brings the room back to waiting.
+-- Shows the results of a song. Without any, the next list of slots brings the room back to waiting.
 local function endRound(room, records)
   Raise(MsgHandle.MH_Room, MsgAction.MA_ShowResult)
   if #records == 0 then room.whyItEnded = function() Hint 'sing_singer_left' end end
@@ -134,7 +134,7 @@ for kind, window in pairs { [kinds.ROOMKIND_KTV] = 'SingGameWindow', [kinds.ROOM
   end
 end
 
--- The anchor's record comes before the stage is there, or after.
+-- Shows the anchor's pictures on the stage. The record may come before the stage is there, or after.
 local takeAnchor = body(Room, 'GetAnchorRoomInfoRes')
 function Room:GetAnchorRoomInfoRes(stream)
   takeAnchor(self, stream)

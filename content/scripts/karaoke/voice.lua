@@ -1,10 +1,10 @@
--- A singing room's microphone and loudspeaker, and the anchor's talk between his songs.
+-- The microphone and loudspeaker of a singing room, also while an anchor talks between songs.
 
 RoomVoice = {}
 
 function RoomVoice.Prepare(room, speaks)
   room._receiveAudioBuffer = room._receiveAudioBuffer or ReceiveAudioBuffer()
-  if speaks and not room._micRecord then room._micRecord = MicRecord.Init() end  -- none without a device
+  if speaks and not room._micRecord then room._micRecord = MicRecord.Init() end  -- nil without a device
 end
 
 function RoomVoice.Hush(room)
@@ -30,7 +30,7 @@ end
 
 function RoomVoice.BetweenSongs(room)
   if room.RoomInfo.roomkind == Qm.ROOMKIND.ROOMKIND_KTV then return end
-  SoundController.Instance:StopBackground()  -- it would go into her microphone, and over her words
+  SoundController.Instance:StopBackground()  -- the anchor's microphone would pick up the music
   local anchor = room.anchorInfo and room.anchorInfo.usersn or room.RoomInfo.mastersn
   local speaks = anchor == RoleManager.Instance:UID()
   RoomVoice.Prepare(room, speaks)
@@ -44,7 +44,7 @@ function RoomVoice.BetweenSongs(room)
   end)
 end
 
--- The anchor's figure talks with him.
+-- Moves the avatar's mouth while the anchor talks, at a volume above this.
 local kTalking = 30
 function RoomAudioController:UpdateVolume(volume)
   local anchor = self._room:GetMyRole()

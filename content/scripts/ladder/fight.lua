@@ -1,4 +1,4 @@
--- A fight as a kind of room: it has nowhere to wait, begins with its opening, and ends in the ladder's window.
+-- A ladder fight as a kind of room: no waiting room, an opening, and at the end the ladder's window.
 
 LadderFight = {}
 
@@ -6,7 +6,7 @@ local earned -- the player's record of the latest fight, until he is back at the
 
 function LadderFight.Open(room)
   room:SelectDanceGameMode()
-  room.Game.node:GetComponent('DanceGameLadderHideUI'):Hide() -- what is tied to the screen's edge would stay in view
+  room.Game.node:GetComponent('DanceGameLadderHideUI'):Hide() -- parts tied to the screen's edges would stay visible
   Qm.UIManager.OpenWindow('DanceGame1v1FightBegin', {})
 end
 
@@ -23,7 +23,7 @@ end
 
 function LadderFight.ShowResults(room, records)
   local recorder = not room.isReplay and GameRecordManager.Instance:Dance()
-  if recorder and room.Game then -- a rival who runs away cuts it short
+  if recorder and room.Game then -- a rival who leaves ends the fight early
     recorder.baseInfo.gamelen = math.min(recorder.baseInfo.gamelen, math.max(room.Game.m_MusicTime, 0))
   end
   Qm.UIManager.OpenWindow('DanceGame1v1ResultWindow', { records })
@@ -34,7 +34,7 @@ function LadderFight.ShowResults(room, records)
   showFigure(window, 'right', window._rightdata, window._rightPacketRecord, window._leftPacketRecord)
 end
 
--- The poster shows what the screen does, and the buttons say nothing there.
+-- Hides the buttons while the poster takes its picture of the screen.
 local openPoster = body(DanceGame1v1ResultWindow, 'OnClickShare')
 function DanceGame1v1ResultWindow:OnClickShare()
   local buttons = { self:GetChild 'down/bottom', self:GetChild 'down/autoclosetime' }

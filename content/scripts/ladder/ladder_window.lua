@@ -1,4 +1,4 @@
--- The ladder's entry: the player's rung, the standings of two seasons, his own fights.
+-- The ladder's window: the player's rung, the standings of two seasons, and the player's fights.
 
 LadderWindow = class(WindowScript)
 
@@ -69,7 +69,7 @@ local function changeBy(fight, lostNothing)
   return '±0'
 end
 
--- `place` is nil for a fight.
+-- Fills a row of the standings, or of the fights, which have no `place`.
 local function fill(row, entry, usersn, place)
   Profile.ShowPlace(row:Part('Sprite', 'Medal'), row:Part('Label', 'Place'), place or 0)
   if not place then row:Part('Label', 'Place').text = '' end

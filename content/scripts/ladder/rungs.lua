@@ -36,7 +36,7 @@ function GameBadgeCell:setIcon(force)
   for star, light in ipairs(self._lights) do light:SetActive(star <= (self._star < 0 and rung.star or self._star)) end
 end
 
--- Opened with [the rung before, the rung now].
+-- Tells that the player has climbed. Opened with [the rung before, the rung now].
 DanceGame1v1Upgrade = class(WindowScript)
 
 function DanceGame1v1Upgrade:OnInit()

@@ -1,8 +1,8 @@
--- Looking for a rival, for as long as the mask is open. The server seats both, and tells them as of any other room.
+-- Searches for a rival while its window is open. The server then puts both players into a room.
 
 LadderSearch = {}
 
-local ASK_AGAIN = 5 -- seconds: the server forgets a search whose line has dropped
+local ASK_AGAIN = 5 -- seconds: the server forgets the search of a disconnected client
 local MODE_NAMES = 380
 local codes = Qm.ret_error_code
 
@@ -34,10 +34,10 @@ function LadderSearch.Answer(answer)
   end
   local window = mask()
   if not (window and window.isLooking and answer.ready) or answer.res == codes.ERROR_LADDER_PP_ALREADY then return end
-  if not Helper.CheckServerErrorCode(answer.res) then close() end  -- the server may have been asked again meanwhile
+  if not Helper.CheckServerErrorCode(answer.res) then close() end  -- closing withdraws a request sent meanwhile
 end
 
--- Also when the player has just cancelled: that came too late.
+-- Shows the rival. Also when the player has just cancelled: that came too late.
 function LadderMgr:SetBattleData(rival)
   Qm.UIManager.OpenWindow('LadderOKMask', {})
   local window = mask()

@@ -1,10 +1,10 @@
--- The launch screen. It brings the game up to date and leads on to the sign-in: small things arrive by themselves, large
--- ones and new versions are asked for, and whatever goes wrong can be tried again.
+-- The launch screen updates the game, and leads on to the sign-in. It downloads small files by itself, asks before large
+-- ones and new versions, and lets the player retry after a failure.
 
 local kSongs = 2 -- the optional level of the files below "Optional_2/"
-local kSmall = 20 * 1024 -- KiB that are fetched without a question where no one pays for them
-local kError = 200 -- the failure of a step that has met an error
-local updates = { -- failures that end when somebody updates
+local kSmall = 20 * 1024 -- KiB that are downloaded without a question over Wi-Fi
+local kError = 200 -- code for a step that has met an error
+local updates = { -- codes of failures that an update of the town or the game ends
   [301] = 'launch_fail_old_town', [302] = 'launch_fail_old_game', [303] = 'launch_fail_other_game' }
 local State, SelfUpdateManager = Common.UpdateState, Common.SelfUpdateManager
 
@@ -25,7 +25,7 @@ local titles = {
   [State.UpdateFinish] = 'launch_done',
 }
 
--- What is asked before a state that waits: the question and the word on its button.
+-- By state that waits for the player: the question, and the text of its button.
 local questions = {
   [State.DownloadServerResource] = { 'launch_ask_songs', 'launch_get' },
   [State.DownloadNewClientPatch] = { 'launch_ask_version', 'launch_get' },
@@ -76,13 +76,13 @@ function LaunchWindow:OnUpdate(seconds)
   self.clock = self.clock + seconds
   self.angle = (self.angle - seconds * 360 / 1.6) % 360
   self.emblem:SetLocalAngles(Vector3(0, 0, self.angle))
-  local later = self.later -- last: it may close this window
+  local later = self.later -- runs last, since it may close this window
   if later and not self.prompt:IsActive() then
     self.later = nil
     local isDone, why = pcall(later)
     if not isDone then
       Debugger.LogError('{0}', why)
-      local isAnotherOne = Qm.UIManager.OpenWindow('LaunchWindow', { true })  -- this one has closed for what failed
+      local isAnotherOne = Qm.UIManager.OpenWindow('LaunchWindow', { true })  -- this one has closed already
       if not isAnotherOne then self:OfferToBeginAnew() end
     end
   end
@@ -94,7 +94,7 @@ function LaunchWindow:Ask(title, question, yes, action, no)
   self:Label('Prompt/Board/Text').text = question
   self:Label('Prompt/Board/Yes/Face/Label').text = Text(yes)
   self.window:GetChild('Prompt/Board/No'):SetActive(no ~= nil)
-  self.window:GetChild('Prompt/Board/Yes'):SetActive(true) -- unpacking hides it
+  self.window:GetChild('Prompt/Board/Yes'):SetActive(true) -- hidden while a new version is unpacked
   self.window:GetChild('Prompt/Board/Yes'):SetLocalPosition(Vector3(no and 104 or 0, -74, 0))
   self.window:Part('Button', 'Prompt/Board/Yes'):SetClick(function()
     self.prompt:SetActive(false)
@@ -106,7 +106,7 @@ end
 
 function LaunchWindow:Show(step)
   self.state, self.retry = step.State, step.CallBack
-  self.window:GetChild('Progress'):SetActive(true) -- and these at its end
+  self.window:GetChild('Progress'):SetActive(true) -- hidden after unpacking
   self.window:GetChild('Progress/Bar'):SetActive(true)
   self.title.text = Text(titles[step.State] or 'launch_checking')
   self.amount.text = ''
@@ -116,14 +116,14 @@ function LaunchWindow:Show(step)
     assert(LuaManager.Instance:LoadConfigBinFile(), 'the new tables cannot be read')
     DataManager.Instance:Load()
   end
-  if step.State == State.UpdateFinish then -- once that state has run, and no question is open
+  if step.State == State.UpdateFinish then -- finishes once this state has run, and no question is open
     self.later = function() self:Finish() end
     return
   end
   if not step.showTip then return end
   if step.State == State.RestartClient then
-    step.CallBack() -- it asks by itself
-    if self.repairs then Settings.SetInt('FIX_GAME_CLIENT', 1) end -- the next start does what this one cannot any more
+    step.CallBack() -- asks the player itself
+    if self.repairs then Settings.SetInt('FIX_GAME_CLIENT', 1) end -- the next start does the repair
     return
   end
   local kib = step.arg and step.arg[1] or 0
@@ -136,7 +136,7 @@ function LaunchWindow:Progress(progress)
   local left, now = progress.TotalSize * (1 - progress.Progreess), self.clock
   self.bar.value = progress.Progreess
   if progress.Progreess == 0 or not self.since then self.since, self.leftThen, self.speed = now, left, nil end
-  if now - self.since >= 1 then -- over the last seconds, so that the figure can be read
+  if now - self.since >= 1 then -- an average over seconds, so that the number can be read
     self.speed = (self.speed or 0) * 0.5 + (self.leftThen - left) / (now - self.since) * (self.speed and 0.5 or 1)
     self.since, self.leftThen = now, left
   end
@@ -144,7 +144,7 @@ function LaunchWindow:Progress(progress)
 end
 
 function LaunchWindow:Fail(code)
-  self.hasFetchedSongs = false -- the next try may begin anew, and pass them by
+  self.hasFetchedSongs = false -- the next try may start again, without the songs
   local why = failure(self.state, code)
   local title = updates[code] and 'launch_title_unreadable' or titlesOfFailures[why] or 'launch_title_fail'
   self:Ask(title, Text(why), 'launch_retry', self.retry)
@@ -155,7 +155,7 @@ function LaunchWindow:OfferToBeginAnew()
   self:Fail(kError)
 end
 
--- The update that is under way ends first: both work on the same lists and files.
+-- Offers to repair the files. Waits for the end of the update, since both work on the same lists and files.
 function LaunchWindow:AskForRepair()
   self:Ask('launch_repair', Text 'launch_repair_ask', 'launch_repair', function() self.repairs = true end, true)
 end
@@ -167,11 +167,11 @@ end
 function LaunchWindow:Finish()
   if self.repairs then
     self.repairs = false
-    Settings.SetInt('FIX_GAME_CLIENT', 1) -- every file is read and compared
+    Settings.SetInt('FIX_GAME_CLIENT', 1) -- makes the check read every file
     return self:CheckFiles()
   end
   if self.hasFetchedSongs then Settings.SetInt('SONGS_ARE_HERE', 1) end
-  if Settings.GetInt('SONGS_ARE_HERE', 0) == 0 then -- the package leaves them to the first start
+  if Settings.GetInt('SONGS_ARE_HERE', 0) == 0 then -- the package has no songs: the first start fetches them
     self.hasFetchedSongs = true
     Common.ResourceManager.SetOptionalResourveLevel(kSongs)
     return self:CheckFiles()
@@ -181,7 +181,7 @@ function LaunchWindow:Finish()
   StartSignIn()
 end
 
--- Testers go where they like.
+-- Lets testers choose the server's address.
 function LaunchWindow:AskForServer()
   local configs = ClientConfigs.Instance
   local function field(name) return self.window:Part('InputField', 'Server/Board/' .. name .. '/Input') end
@@ -197,7 +197,7 @@ function LaunchWindow:AskForServer()
   self.window:GetChild('Server'):SetActive(true)
 end
 
--- Where the way goes on once everything is up to date.
+-- Opens the sign-in, once everything is up to date.
 function StartSignIn()
   local window = sdkhelper.Instance:Issdklogin() and 'SdkFirstWindow' or 'LoginWindow'
   assert(Qm.UIManager.OpenWindow(window, {}), 'the sign-in does not open')

@@ -1,9 +1,9 @@
--- The choice of a channel. Its rooms, and who walks on the square, are the channel's own.
+-- The window that chooses a channel. Each channel has its own rooms, and its own players on the square.
 
 require 'Lua.core.windows'
 require 'Lua.world.choices'
 
--- Only the channel list tells whose songs are kept easy: requests it again when she has outgrown that.
+-- Requests the channel list again once the player has outgrown newcomers' easy songs: only that list tells.
 function HearOfHerLevel()
   local hasOutgrown = false
   local function look()
@@ -53,7 +53,7 @@ function SelectChannelWindow:OnOpen()
   self:AskWhileOpen(function() GameNetHandler.Instance:GetChannelListReq() end)
 end
 
--- A channel is called by its planet and its number there.
+-- Shows the channels. A channel is named by its planet, and by its number there.
 function SelectChannelWindow:onChListRes(answer)
   if #answer.channelinfo == 0 then return leave(kNoChannel) end
   local byNumber, channels = {}, {}
@@ -70,8 +70,8 @@ function SelectChannelWindow:onChListRes(answer)
   self.cards:Show(channels)
 end
 
--- The session's own handler reports a refusal; the channel may have filled up meanwhile. A reconnect enters a channel
--- by itself: the list, which follows, marks it.
+-- GameNetHandler reports a refusal; the list is requested again, since the channel may be full by now. A reconnect
+-- enters a channel, too, which the next list marks.
 function SelectChannelWindow:onEnterChannelRes(answer)
   if answer.res ~= Qm.ret_error_code.ERROR_NONE then return GameNetHandler.Instance:GetChannelListReq() end
   if answer.channelno == chosen then leave(kAreHere) end

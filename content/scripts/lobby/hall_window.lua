@@ -1,4 +1,4 @@
--- The lobby: its widgets, and the time for which an item keeps the own room on top.
+-- The lobby: its widgets, and the time for which a Spotlight keeps the player's room on top.
 
 GlobalConfig.Tune { TEAM_MODE_OPEN = 1, CARDIAC_MODE_OPEN = 1 }
 
@@ -18,7 +18,7 @@ local function bindList(self)
   self._toggleKTV = toggle('Left/Singing/Karaoke', self.OnSelectKTVToggle)
   self._toggleAnchor = toggle('Left/Singing/Anchors', function()
     self:OnSelectAnchorToggle()
-    -- These work on numbered rooms, which the anchors' rooms hide.
+    -- These buttons are for numbered rooms, so they hide while the anchors' rooms are listed.
     for _, path in ipairs { 'BottomLeft/Waiting', 'BottomRight/Search', 'BottomRight/FastJoin' } do
       self:GetChild(path):SetActive(not self._toggleAnchor:Value())
     end

@@ -1,7 +1,7 @@
--- What the cell of a room shows.
+-- Fills the cells of the lobby's rooms.
 
 local kAnyMode = 312
-local kCrowns = { [100063] = 'crown_silver', [100064] = 'badge_master' }  -- by the item that lifts the room
+local kCrowns = { [100063] = 'crown_silver', [100064] = 'badge_master' }  -- by item code of the Spotlight
 local kTeamSigns = { 'mode_teams', 'heart' }
 local kGirl, kBoy, kPlain = Color(0.63, 0.25, 0.77, 1), Color(0.05, 0.56, 0.53, 1), Color(1, 1, 1, 1)
 local kModeTexts = { 381, 'lobby_falling', 383, 384 }

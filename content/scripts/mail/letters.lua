@@ -1,4 +1,4 @@
--- The words of each kind of letter, and the things that lie in one.
+-- The texts of each kind of letter, and the items in a letter.
 
 local kinds = Qm.NOTE_TYPE
 

@@ -1,4 +1,4 @@
--- The menu at the own face on the personal page: where a new picture comes from, and the way to the square.
+-- The menu at the player's portrait on the personal page: take or choose a new picture, or go to the square.
 
 local function ask(self, step)
   self.menu:SetActive(false)
@@ -9,7 +9,7 @@ end
 
 function UploadHeadPortrait:OnChangeHead()
   self.menu:SetActive(true)
-  Listener.Get(self.menu):SetClick(function() self.menu:SetActive(false) end)  -- a tap beside it
+  Listener.Get(self.menu):SetClick(function() self.menu:SetActive(false) end)  -- a tap beside the menu
 end
 
 function UploadHeadPortrait:OnTakePhoto() ask(self, 'OnPhotoClick') end
@@ -17,7 +17,7 @@ function UploadHeadPortrait:OnUploadLocalFile() ask(self, 'OnLocalClick') end
 
 function UploadHeadPortrait:OnEnterCommunity()
   self.menu:SetActive(false)
-  if Room.CurrentRoom() then  -- the way there leads out of it
+  if Room.CurrentRoom() then  -- the player has to leave the room first
     return Room.LeaveRoomReq(function() Qm.UIManager.OpenWindow('CommunityWindow', {}) end)
   end
   Qm.UIManager.PopToOpenWindowStack 'CommunityWindow'

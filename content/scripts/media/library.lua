@@ -1,15 +1,15 @@
--- What the library's rows show, and the server's pages for its lists.
+-- Fills the rows of the library, and takes the pages of its lists from the server.
 
 require 'Lua.social.profile'
 
-local kSinging, kBeforeModeNames = 8050, 380  -- texts
+local kSinging, kBeforeModeNames = 8050, 380  -- numbers of texts
 local kKaraoke, kHours = Qm.MEDIA_TYPE.MEDIA_KTV, 3600
 local tabs = { [0] = 'setKSongCell', 'setDanceCell', 'setNewsCell', 'setMineCell', 'setSearchCell' }
 local kMine, kSearch = 3, 4
 
--- Lists
+-- The library's lists
 
--- Shows news of an own recording, or one that a friend has just shared.
+-- Shows a change of the player's own recording, or a recording that a friend has just shared.
 local function takeNews(self, info, mode)
   if mode == Qm.MEDIA_INFO_MODE.MEDIA_ME then
     for _, entry in ipairs(self:GetMyMediaInfoByMd5(info.md5)) do entry.media_info = info end
@@ -48,7 +48,7 @@ function MuseumWindow:GetMineUplimit()
   return limit
 end
 
--- Rows
+-- The library's rows
 
 local function dateOf(seconds)
   local isDate, date = pcall(os.date, '*t', tonumber(seconds) or 0)
@@ -86,7 +86,7 @@ function ElementMuseumBase:setObject(node)
   Listener.Get(self.shareButton.node):SetClick(function(pressed) self:OnShareClick(pressed) end)
 end
 
--- `entry` is a shared record or the player's own.
+-- Shows the place, song, points and cover of a recording, shared or the player's own.
 local function show(cell, slot, song, type, points)
   Profile.ShowPlace(cell.rankbgSprite1, cell.rankLabel, slot + 1)
   cell.titleLabel.text = song ~= '' and song or Text 'library_unknown'

@@ -1,5 +1,5 @@
--- Comments that fly over songs. A window's clock starts when it opens, so it opens with the song: then a comment comes back
--- at the second at which it was written.
+-- Comments that fly over songs, at the second at which they were written. Their window's clock starts when it opens, so it
+-- opens with the song.
 
 Reviews = {}
 
@@ -15,7 +15,7 @@ local function open(name)
   if not isOpen(name) then Qm.UIManager.OpenWindow(name, {}) end
 end
 
--- Recordings
+-- Comments on recordings
 
 function Reviews.OverRecording(match)
   if match.m_IsReplay and not DanceMovieMgr.Instance.IsPlaying then open 'WatchVideoReviewWindow' end
@@ -31,7 +31,7 @@ function SingController:StartSing()
   end
 end
 
--- The song's screen has a mixer of its own, and its notes stay free.
+-- Over a recorded song, comments lie below the notes, and their window's mixer button replaces the song's.
 local kBelowNotes = -8
 local showParts = body(WatchVideoReviewWindow, 'setUIShow')
 function WatchVideoReviewWindow:setUIShow()
@@ -41,7 +41,7 @@ function WatchVideoReviewWindow:setUIShow()
   if song and self:GetChild('bg/br'):IsActive() then song:GetChild('Container/BottomRight/Replay'):SetActive(false) end
 end
 
--- Songs in a room: its chat lies in the window, and the screen's pad shows it
+-- Songs in a room: the comments' window also holds the chat, which the song's chat button shows
 
 local function showChat(window, shown)
   for _, part in ipairs(kChat) do window:GetChild(part):SetActive(shown) end
@@ -61,7 +61,7 @@ function SingGameWindow:OnClickTalk()
   if not isShown then review:StartWriting() end
 end
 
--- A singer may do without big horns over the notes.
+-- The window's switch hides horns' texts, which lie over the notes.
 local turnHorns = body(WatchGameReviewWindow, 'HornToggleChange')
 function WatchGameReviewWindow:HornToggleChange()
   turnHorns(self)
@@ -74,7 +74,7 @@ function WatchGameReviewWindow:OnClose()
   if SuperHorn.ins then SuperHorn.ins:SetisHide(false) end
 end
 
--- Writing one
+-- Writing a comment
 
 function InputVideoReviewWindow:setDefault()
   local offers = Profile.Choices(isOpen 'SingGameWindow' and 'review_song_offers' or 'review_offers')

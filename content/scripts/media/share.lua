@@ -1,12 +1,12 @@
--- Shares a picture or a recording: [its file or address, a kind, the recording's media file]. A phone hands it to the
--- applications that it has. A desktop tells where it lies, and so does a phone of a recording that stays there.
+-- Shares a picture or a recording. Opened with [file or address, kind, the recording's media file]. A phone offers
+-- its applications. A desktop shows where the file is, and so does a phone if a recording has no address.
 
 require 'Lua.core.windows'
 
 SelectSharePlatform = class(WindowScript)
 
 local kRecording = 1
-local kLine = 2 -- its place among the switches of the editions
+local kLine = 2 -- index in ClientConfigs.globalSwitch
 local kWithoutTargets = { 'Saved', 'Place', 'Copy', 'OK' }
 local kTargets = { 'SinaWeibo', 'TXWeibo', 'QQ', 'QQZone', 'WXChat', 'WXChatMoments' }
 local kTargetsAbroad = { 'FaceBook', 'Line' } -- for pictures only
@@ -18,7 +18,7 @@ local function close()
   Qm.UIManager.CloseWindow('GameResultTakePhotoWindow', true)
 end
 
--- Uploads a file of the device first.
+-- Calls `post` with an address, after uploading a file of the device.
 local function share(self, post)
   if isAddress(self.place) then post(self.place) else ImageShareTool.getInstance():StartWork(self.place, post) end
   close()

@@ -1,4 +1,4 @@
--- The other ways to the products: the square's button, the first payment's gift, the short list of levels, adverts.
+-- Other windows that offer diamonds: the square's button, the first payment's gift, the short price list, adverts.
 
 local kProducts, kVip = 1, 2
 
@@ -24,7 +24,7 @@ function FirstPaySurprise:setItems()
   end)
 end
 
--- The levels are the plain products of the recharge table, which comes from the server; a level's id is its `order`.
+-- The short price list has the server's products without month cards; a level's id is the product's `order`.
 
 local kMostLevels = 6
 local products = {}
@@ -49,7 +49,7 @@ function Pay:OnInit()
 end
 
 function PayManager:RequestPay(payLevel)
-  SecondTaps.Ignore()  -- the store would ask for the money again
+  SecondTaps.Ignore()  -- a second tap would open the store again
   sdkhelper.Instance:Recharge(products[payLevel])
 end
 
@@ -60,7 +60,7 @@ function ChargeBrocastWindow:OnOpen()
   self:OnTap('Board/Close', function() self:OnClickClose() end)
   self:OnTap('Board/Goto', function(button) self:OnClickGoto(button) end)
   if #self.mDots > 0 then return end
-  self:GetChild('Board/Empty'):SetActive(false)  -- until the list has come
+  self:GetChild('Board/Empty'):SetActive(false)  -- until the list of adverts has come
   self.dotGrid:StartRoutine(self:LoadIcon())
 end
 

@@ -1,4 +1,4 @@
--- What the player hears of a payment while it is under way, and the reports around the sign-in.
+-- Tells the player how a payment proceeds, and sends the platform's reports around the sign-in.
 
 Payments = {}
 
@@ -11,7 +11,7 @@ function rechargehelper:RechargeCallBack(reply)
   tip(reply.res == kPaid and 'pay_on_its_way' or reply.res == kCancelled and 'pay_cancelled' or 'pay_failed')
 end
 
--- A credit shows as a total that has grown since the last answer.
+-- The total of payments in the last answer. If it has grown, a payment has been credited.
 local lastTotal
 
 local function watchTotal(answer)
@@ -40,7 +40,7 @@ function Payments.Begin()
   AliCollection.appActivation()
   AliCollection.appStartup()
   Vips.Begin()
-  SevenBatMgr.Instance:AppReset {}  -- from now on it matches credits to the paid orders
+  SevenBatMgr.Instance:AppReset {}  -- from now on, matches credits to the paid orders
   local ears = Ears()
   ears:Listen('CS_PacketRechargeInfoRes', watchTotal)
   ears:Listen('CS_PacketLoginLoginRes', function(answer) if answer.res == 0 then AliCollection.firstOpenLogin() end end)

@@ -1,4 +1,4 @@
--- The recharge window's VIP plate and pages, and what the server's answers change in it.
+-- The recharge window: the player's VIP level, the pages of all levels, and the server's answers.
 
 local kInformation, kProducts, kVip = 'Mask/Board/Information/', 'Mask/Board/RechargePanel/', 'Mask/Board/VipPanel/'
 local kDay = 24 * 60 * 60
@@ -107,7 +107,7 @@ function RechargeWindow:onRechargeInfoRes(ms)
   end
   RechargeWindowItemInfo.RechargeHis = answer.pid
   self:showRechargeItems(answer.pid)
-  for _, card in ipairs(self.rechargeItemList) do  -- each month card has its own days
+  for _, card in ipairs(self.rechargeItemList) do  -- each month card has its own number of days left
     local left = ({ month1 = answer.monthcard, month2 = answer.monthcard2 })[card.Data.pid:sub(1, 6)]
     if left then
       RechargeWindow.monthCardDay, self.monthCardOverTime = (left + kDay - 1) // kDay, left == 0
@@ -121,7 +121,7 @@ end
 
 function RechargeWindow:onVipRewardGetRes(ms)
   local answer = Messages.Read('CS_PacketVipOnceRewardGetRes', ms)
-  if answer.viplevel < 1 then return end  -- the others have their own windows
+  if answer.viplevel < 1 then return end  -- gifts below level 1 have their own windows
   if answer.res ~= 0 and VipManager.Ins:HasGotCurVipLvReward(answer.viplevel) then return end  -- a second tap
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local gift = ItemDataManager.Instance:GetItem(VipManager.Ins:VipRewardList()[answer.viplevel]:RewardId())

@@ -1,5 +1,5 @@
--- The offers of the currency bar. Each purchase of a day takes the next row of its table, and then stays at the last.
--- The one of gold stands in the window that exchanges any amount, unless the shop sells none.
+-- The offers of the currency bar. Each purchase of a day takes the next row of its table, and then the last row
+-- again. The offer of gold appears in the window that exchanges any amount, unless the shop sells no gold.
 
 local kGold = 1
 local kinds = {
@@ -11,7 +11,7 @@ local kinds = {
 
 function Riches:onDailyInfoRes(ms)
   local kind = kinds[self.currentOpType]
-  self.currentOpType = 0  -- scripts may ask for today's counts, too
+  self.currentOpType = 0  -- the next answer may be for a script that asks for today's counts
   if not kind or RoomRound.IsDanced() then return end
   local rows = DataManager.Instance[kind.rows]:GetUnits()
   local row = rows[math.min(Messages.Read('CS_PacketDailyInfoRes', ms)[kind.count] + 1, #rows)]

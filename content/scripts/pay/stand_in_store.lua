@@ -1,4 +1,4 @@
--- The desktop's store: it takes no money, and the player says how the payment ends. [product id, callback]
+-- The desktop's test store takes no money: the player chooses the result. Opened with [product id, callback].
 
 require 'Lua.core.windows'
 
@@ -22,7 +22,7 @@ function StandInStoreWindow:OnInit()
 end
 
 function StandInStoreWindow:OnOpen(pars)
-  self:Settle(kResults.Cancel)  -- an order that was still shown
+  self:Settle(kResults.Cancel)  -- cancels an order that was still open
   local product = DataManager.Instance._rechargeDatas:GetUnit(pars[1])
   self.settle = pars[2]
   self:Part('Label', 'Board/Order/Name').text = Text('store_product', product.name, product.mcash)

@@ -6,7 +6,7 @@ require 'Lua.core.result_codes'
 require 'Lua.core.texts'
 require 'Lua.texts.pay_en'
 
--- The first payment's gift and the daily present are asked for as if they were these levels'.
+-- Numbers that requests use in place of a VIP level: the first payment's gift, and the daily present.
 Vips = { firstPay = 0, daily = -1, total = 0 }
 
 local kGiftIsYours = 9181
@@ -15,7 +15,7 @@ local kWooden, kSilver, kGolden, kDoublePoints = 27101, 27102, 27103, 100000
 local kCoral = 1  -- a row of the palette
 local kScooter, kFlyingDrum, kThrone, wear = 23001, 23002, 23101, Wardrobe.CodeOf
 
--- From which total on (a tenth of the price unit buys one diamond), and the gift.
+-- By VIP level: the total of payments from which it begins, in tenths of the price unit, and its gift.
 local levels = {
   { 60, { wear 'star_glasses', 7 }, { kWooden, 1 }, { kRose, 10 }, { kGold, 1000 } },
   { 300, { wear 'headphones', 30 }, { kWooden, 2 }, { kDoublePoints, 3 }, { kGold, 2000 } },

@@ -1,4 +1,4 @@
--- The pet beside an avatar. Its model is fetched when it is first seen.
+-- The pet that follows an avatar. Its model is downloaded when first shown.
 
 local kBeside = Vector3(-0.5, 0, -0.3)
 
@@ -11,11 +11,11 @@ local function keepCurrent(role)
   local pet = role.mPet
   if not pet then return end
   pet.petInfo = recordOf(role, pet.m_ID)
-  if not pet.m_IsRun then pet:BeginIdle() end  -- it may have eaten, or got hungry
+  if not pet.m_IsRun then pet:BeginIdle() end  -- the pet may have eaten, or got hungry
 end
 
 function Role:ChangePet(code)
-  if type(code) ~= 'number' then code = code and code.itemcode or 0 end  -- its record
+  if type(code) ~= 'number' then code = code and code.itemcode or 0 end  -- `code` may be the pet's record
   self.wantedPet = code
   if self:PetID() == code then return keepCurrent(self) end
   if self.mPet then destroy(self.mPet.node) end

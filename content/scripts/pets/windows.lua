@@ -1,6 +1,6 @@
--- The way from an empty pets' window to the shop, and the news of a pet's level.
+-- The shop's button in the pets' window, and the window that tells a pet's new level.
 
-local kToAPage = 2  -- pets stand on the page of the rides
+local kToAPage = 2  -- tells the shop to open a page; pets are on the page of rides
 
 function PetWindow:onBtnShopClicked() Qm.UIManager.OpenWindow('ShopWindow', { kToAPage, TraceWindowType.Shop_Mount }) end
 

@@ -14,7 +14,7 @@ local function close()
   DanceMovieMgr.Instance:Stop()
 end
 
--- On a slow connection, the room she asked for before may open while she watches.
+-- Ends the playback when a room opens: on a slow connection, one requested before may open only now.
 function Playback.GiveWay()
   if not GameRecordManager.Instance:IsReplay() then return end
   close()

@@ -1,6 +1,6 @@
 -- The results of a round: the player's own block and a row for everybody. Spectators see the winner's block.
 
-Results = { rows = {} }  -- of the open window, with their records
+Results = { rows = {} }  -- rows of the open window, with their records
 
 local kinds = Qm.ROOMKIND
 
@@ -59,7 +59,7 @@ local function showStars(window, record)
   end
 end
 
--- The player's looks as the room, or the recording, has them.
+-- Returns a player's looks as the room, or the recording, has them.
 function Results.LooksOf(usersn)
   local room = ShownRound.GetRoom()
   local role = room and room:GetRole(usersn)
@@ -87,7 +87,7 @@ function Results.ShowOwnBlock(window, isWinner)
   if looks then window:Part('WindowFigure', 'Figure'):Show(looks, isGlad and 'win' or 'lose') end
 end
 
--- The animation hides the place, which belongs to the grade; it comes back with that.
+-- Plays the window's animation. It hides the place, which belongs to the grade and appears with it.
 function Results.Play(window)
   window._grid:StartRoutine(body(DanceResultWindow, 'animation')(window))
   window._myIndex.node:SetActive(true)
@@ -102,24 +102,24 @@ function DanceResultWindow:OnOpen(pars)
   self.own, self.ownPlace = recordOf(self, ShownRound.Self())
   self.paid = self.own ~= nil and not isReplay  -- watching a recording earns nothing
   self._gifts, self._gaingcash = self.paid and self.own.giftid or {}, self.paid and self.own.base_gcash or 0
-  self._selfhotgoals = self.own and self.own.score or 0  -- by which the library ranks the recording
+  self._selfhotgoals = self.own and self.own.score or 0  -- the library ranks recordings by it
 
   TopUI.Instance:HideAll()
-  if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end  -- its text would cover the grade
+  if SuperHorn.ins then SuperHorn.ins:SetisHide(true) end  -- a horn's text would cover the grade
   findParts(self)
-  local isLesson = Room.CurrentRoom() and Room.CurrentRoom().isLesson -- its stops cannot be played back
-  local listened = not self.own and self._roomkind == kinds.ROOMKIND_KTV -- she would keep a song in which she stands there mute
+  local isLesson = Room.CurrentRoom() and Room.CurrentRoom().isLesson -- lessons' stops cannot be played back
+  local listened = not self.own and self._roomkind == kinds.ROOMKIND_KTV -- listeners have not sung, and save no song
   self._saveBtn:SetActive(not isReplay and not isLesson and not listened and GameRecordManager.Instance:CurRecorder() ~= nil)
   self._shareBtn:SetActive(not isReplay and self.own ~= nil)
   Listener.Get(self._saveBtn):SetClick(function(button) self:OnClickSave(button) end)
   Listener.Get(self._shareBtn):SetClick(function(button) self:OnClickShare(button) end)
   self:OnTap('Buttons/OK', function(button) self:OnClickOK(button) end)
-  self:GetChild('Frame'):SetActive(DanceMovieMgr.Instance.IsPlaying)  -- as around the tutorial that it belongs to
+  self:GetChild('Frame'):SetActive(DanceMovieMgr.Instance.IsPlaying)  -- the same frame as the tutorial's
   self:setGameModeTipLabel()
   self:UpdateUI()
 end
 
--- The levels that the round has brought come a moment later.
+-- Updates the levels in the rows: new ones come a moment after the results.
 Ears():Listen(MsgHandle.MH_Room, MsgAction.MA_Refresh, function()
   for row, record in pairs(Results.rows) do
     local player = ResultItem.PlayerOf(record)

@@ -4,8 +4,8 @@ local kNoResults = 814004
 
 local OPENING = 7 -- seconds in which teams and couples present themselves
 local COUNT_DOWN = 5
-local BOW = 2.5 -- from the last note to the results
-local PATIENCE = 30 -- for the results, as long as `finishcountdown` counts
+local BOW = 2.5 -- seconds from the last note to the results
+local PATIENCE = 30 -- seconds to wait for the results, as long as `finishcountdown` counts
 
 local Mode = Qm.GAMEMODE
 
@@ -22,9 +22,9 @@ function DanceGame:GameStart()
   self.node:Find('Hud/Loading'):SetActive(false)
   self.opentime = self:IsAlone() and 0 or OPENING
   local lead = self.opentime + COUNT_DOWN
-  if self.m_GameMode == Mode.SINGLE_GAMEMODE_CLASSIC then -- it counts on the song's first beats
+  if self.m_GameMode == Mode.SINGLE_GAMEMODE_CLASSIC then -- the count-down runs on the song's first beats
     lead = math.max(self.opentime, 1)
-  elseif self.m_GameMode == Mode.SINGLE_GAMEMODE_PAOPAO then -- it counts towards the first bubble
+  elseif self.m_GameMode == Mode.SINGLE_GAMEMODE_PAOPAO then -- counts down to the first bubble
     self.opentime = lead
     self:StartRoutine 'ReadyGoBubble'
   else
@@ -58,7 +58,7 @@ function DanceGame:OnScoreEcho(slot, echo)
     if recorder then recorder:AddPlayerScore(self.m_MusicTime, Qm.DanceIntIntRecord { id = id, value = echo.score }) end
     self:GetScore(id, echo.score, 1)
   end
-  -- Only among falling notes does the player's own avatar wait for the echo. Classic counts every step.
+  -- Among falling notes, the player's own avatar waits for the echo to show a miss. Classic shows every miss.
   local told = isAnswer or isOwn and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_VOS
   local busy = (self.inShowTime or self.isLastShowTime) and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_CLASSIC
   if #echo.panding > 0 and not told and not busy then self:OnPlayerMissed(id, hasMiss(echo)) end

@@ -1,6 +1,6 @@
 -- The live ranking of a match: one list, a list for each team, or the couples; and the teams' bar.
 
-GlobalConfig.Tune { BASE_SCORE_TEAM = 1000, SCORE_RATIO_TEAM = 20000 } -- twice the score fills the bar
+GlobalConfig.Tune { BASE_SCORE_TEAM = 1000, SCORE_RATIO_TEAM = 20000 } -- full at twice the other team's score
 
 MatchRanking = {}
 
@@ -32,7 +32,7 @@ local function keepClear(game)
 end
 
 function MatchRanking.Open(game)
-  game.m_RankGridSingle.node:SetActive(game:IsAlone() and not game.isLadder) -- the ladder shows its own
+  game.m_RankGridSingle.node:SetActive(game:IsAlone() and not game.isLadder) -- the ladder has its own ranking
   game.m_RankTeam:SetActive(game.m_TeamMode == Match.TEAMS)
   game.m_RankGridCouple.node:SetActive(game.m_TeamMode == Match.COUPLES)
   game.m_ScoreCouple:SetActive(game.m_TeamMode == Match.COUPLES)

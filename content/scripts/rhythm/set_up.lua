@@ -1,4 +1,4 @@
--- A match from the opening of its window to the moment when it is ready to begin, and what it gives back when it goes.
+-- Prepares a match, from the opening of its window until it can begin, and restores the device's settings at its end.
 
 Match = { TEAMS = 1, COUPLES = 2, LADDER = 3 } -- the hundreds of a game mode; `current` is the match on the screen
 
@@ -6,7 +6,7 @@ local kWaitsForOthers, kUnreadableSteps, kNoSong, kNewSong = 814000, 814002, 814
 
 local FRAMES_PER_SECOND = 60
 USUAL_MUSIC_OFFSET = 0.08
-local LESSON, LESSON_MUSIC = 30000, 'MusicBg/100.mp3' -- a loop, since a lesson stops at every note
+local LESSON, LESSON_MUSIC = 30000, 'MusicBg/100.mp3' -- its music loops, since a lesson stops at every note
 local QUIET_WAIT = 1 -- seconds before the screen says that it waits; the server ends the wait
 
 local function seatDancers(game, room)
@@ -24,7 +24,7 @@ end
 
 local function copy(message, name) return Messages.Read(name, Messages.Write(message)) end
 
--- The room as it is now: it will have changed when the recording is saved.
+-- Stores the room in the recording, as it is now: it will have changed when the recording is saved.
 local function beginRecording(game)
   local recorder, room = GameRecordManager.Instance:CurRecorder(), game.mRoom
   local info = Qm.RoomInfoRecord {
@@ -38,20 +38,20 @@ local function beginRecording(game)
   recorder:SetDanceSongData(DataManager.Instance._danceSongDatas:GetUnit(game.m_SongData:ID()))
 end
 
--- Back to the room, whose round goes on without this dancer.
+-- Returns a dancer to the room. The round goes on without him.
 local function giveUp(game, text)
   TopUI.Instance:ShowTip(Text(text), 3)
   if not game:IsLive() then return game:OnBack() end
   Room.WaitingRoomAutoReady()
   game.mRoom.Game = nil
   GameRecordManager.Instance:SetRecorder(nil)
-  Room.GameEndReq(0) -- nobody shall wait for him
+  Room.GameEndReq(0) -- so that nobody waits for this dancer
   Room.GetRoomSlotReq(true)
 end
 
 local function pathOf(id) return 'Optional_2/music/' .. id .. '.mp3' end
 
--- The room's song comes while all wait for the round. One that is drawn comes with its start.
+-- Downloads the room's song while players wait for the round. A random song is known only at the start.
 function DanceWaitingWindow:UpdateUI()
   body(DanceWaitingWindow, 'UpdateUI')(self)
   local room = Room.CurrentRoom().RoomInfo
@@ -62,13 +62,13 @@ function DanceWaitingWindow:UpdateUI()
   OptionalFiles.Fetch(self.Root, pathOf(song:ID()), function() end)
 end
 
-local function say(game, text) -- nil: he waits no longer
+local function say(game, text) -- nil hides the text
   local plate = game.node:Find 'Hud/Loading'
   if text then plate:Part('Label', 'Label').text = Text(text) end
   plate:SetActive(text ~= nil)
 end
 
--- He may leave while loading: others may dance.
+-- Loads the song. If this takes long, shows the button to leave, since the others may dance already.
 local function fetchSong(game, id)
   local loader, done, clip = Common.ResourceLoader, false, nil
   if id == LESSON then return loader.Load(LESSON_MUSIC, 'AudioClip') end
@@ -83,12 +83,12 @@ local function fetchSong(game, id)
     end
     wait()
   end
-  if isTold then game:OnRoleEnterRoom {} end -- which knows whether he has one otherwise
+  if isTold then game:OnRoleEnterRoom {} end -- hides the button again, unless the player watches
   return clip
 end
 
 local function waitForAll(game)
-  if not game.called and not game.isLadder then game:GetReady() end -- the ladder's opening says it by itself
+  if not game.called and not game.isLadder then game:GetReady() end -- the ladder's opening reports it instead
   local since = Time.Game()
   while not game.called do
     if LadderFight.IsOpening() then since = Time.Game() end
@@ -97,11 +97,11 @@ local function waitForAll(game)
   end
 end
 
--- A step a frame, so that none is long.
+-- Prepares a match, one step a frame, so that no frame is long.
 local function prepare(game)
-  game:OnAwake() -- tells its mode
+  game:OnAwake() -- sets the mode
   if game:IsLive() and not (game.m_SongData and game.m_SongData:IsInModel(game.m_GameMode)) then
-    return giveUp(game, kNewSong) -- another's game knows it
+    return giveUp(game, kNewSong) -- the song is newer than this client
   end
   if not game.m_IsReplay then game:SetRecorder() end
   local loaded, fault = pcall(game.LoadGameData, game)
@@ -113,14 +113,14 @@ local function prepare(game)
   game.m_LeftTime = song:Time()
   game.m_SongInfo:SetInfo(song)
   game.m_labWatchCount.node:Parent():SetActive(game:IsLive() and not game.m_isGuide)
-  if game.m_isGuide then game:OnRoleEnterRoom {} end -- only now is it known to need a door
+  if game.m_isGuide then game:OnRoleEnterRoom {} end -- shows the button to leave in a lesson
   if game:IsLive() then beginRecording(game) end
   wait()
   game:SetAnimation()
 
   game.m_AudioClip = fetchSong(game, song:ID())
-  if not game:IsActive() then return end -- he has left
-  while game:IsDecodingSong() do wait() end -- else it would begin late, and stay behind the notes
+  if not game:IsActive() then return end -- the player has left
+  while game:IsDecodingSong() do wait() end -- else the music would begin late, and stay behind the notes
   if not game:HasSong() then return giveUp(game, kNoSong) end
   SoundController.Instance:StopSong()
   SoundController.Instance:MusicAudioOrigin().clip = game.m_AudioClip

@@ -1,4 +1,4 @@
--- The stage of a match is that of the waiting room half an hour later, without the places to stand on.
+-- Prepares a stage for a match: with dusk in place of the golden light, and without the pads to stand on.
 
 MatchStage = {}
 
@@ -14,7 +14,7 @@ local function set(scene, node)
   for i = 0, node:ChildCount() - 1 do set(scene, node:Child(i)) end
 end
 
--- Before the dancers come.
+-- Call it before the dancers come.
 function MatchStage.Set(scene) set(scene, scene.node) end
 
 function MatchStage.Open(game)
@@ -22,7 +22,7 @@ function MatchStage.Open(game)
   if not scene then return end
   game.stage = scene
   CameraControl.Instance:Reset()
-  if #scene.positionsTeamStart == 0 then -- not built for dancing: it has no moves for the camera
+  if #scene.positionsTeamStart == 0 then -- a stage not built for dancing has no moves for the camera
     game.m_FixCamera:SetSilently(true)
     game.m_FixCamera:SetEnabled(false)
   end

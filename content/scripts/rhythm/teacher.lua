@@ -1,7 +1,7 @@
--- What the teacher of a lesson says: the rows of the table DanceGuide.
+-- The teacher of a lesson, who says the rows of the table DanceGuide.
 
 local SMILES = { [9] = true, [14] = true, [19] = true, [24] = true } -- the last page of each mode's lesson
-local WAVES = { [1] = true, [15] = true, [20] = true, [25] = true } -- the first
+local WAVES = { [1] = true, [15] = true, [20] = true, [25] = true } -- the first page of each mode's lesson
 local WAVE, POINT, CHEER = 1, 2, 3
 
 function DanceGuideWindow:ShowGuide(index)

@@ -1,15 +1,15 @@
--- The avatars of a room follow its slots: who is there, where he stands, what he wears and rides.
+-- The avatars of a room follow its slots: who is there, and each player's place, clothes and ride.
 
 RoomAvatars = {}
 
-local kSocialPace = 1.2  -- units a second: that room is as large as the town
+local kSocialPace = 1.2  -- units a second; the social room is as large as the town
 local kinds = Qm.ROOMKIND
 
 local function isMe(room, slot) return not room.isReplay and slot.baseinfo.usersn == RoleManager.Instance:UID() end
 
--- The player's own record knows more than his slot, and is newer.
+-- Returns the record that dresses an avatar. The player's own record knows more than the slot, and is newer.
 local function recordOf(room, slot)
-  if room.isReplay then return RoleData.GetRoleData(slot) end -- as they were then
+  if room.isReplay then return RoleData.GetRoleData(slot) end -- looks at the time of the recording
   local roles = RoleManager.Instance
   local data = roles:GetRoleData(slot.baseinfo.usersn) or RoleData()
   if isMe(room, slot) then
@@ -32,7 +32,7 @@ local function markOf(room, index)
   if RoomKinds.Of(room).voice then return RoomSeats.MarkOf(room, index) end
   local scene, kind = room.Scene, RoomKinds.Of(room)
   if kind.MarkOf and room.phase == 'waiting' then return kind.MarkOf(room, index) end
-  local isGarden = #scene.weddingPositions > 0  -- its own places are in the aisle
+  local isGarden = #scene.weddingPositions > 0  -- the garden's usual places are in the aisle
   if room.phase ~= 'waiting' and room.RoomInfo.roomkind == kinds.ROOMKIND_NORMAL and scene.showTimePosition
     and room:GetDancePlayerNum() == 1 and index < RoomSlots.dancers then
     return scene.showTimePosition  -- the middle, for a single dancer
@@ -44,12 +44,12 @@ end
 
 function RoomAvatars.OwnPlace(room) return markOf(room, room:SelfSlot()):Position() end
 
--- Where the server has him, and the way he looks.
+-- Returns the place and direction of a slot's avatar, as the server knows them.
 local function placeOf(room, index)
   local slot = RoomSlots.At(room, index)
   if room.phase == 'waiting' and room:PlayerInSofa(slot.baseinfo.usersn) and (slot.posx ~= 0 or slot.posz ~= 0) then
     local there, ground = Vector3(slot.posx, slot.posy, slot.posz), RoomKinds.IsSocial(room) and WalkGround.Instance
-    return ground and ground:Nearest(there) or there, Vector3(slot.dirx, 0, slot.dirz)  -- as far as he has got
+    return ground and ground:Nearest(there) or there, Vector3(slot.dirx, 0, slot.dirz)  -- the last known step
   end
   local mark = markOf(room, index)
   return mark:Position(), mark:Forward()
@@ -67,7 +67,7 @@ local function showGuild(room, role, slot)
   if role:NameBoard() then role:NameBoard():UpdateGuild() end
 end
 
--- Nobody rides into a round, onto a chair, or on somebody else's ride.
+-- Dresses an avatar as its slot says. It has no ride during a round.
 function RoomAvatars.Dress(room, role, slot)
   role.player = slot
   role:SetData(recordOf(room, slot), false, false)
@@ -115,7 +115,7 @@ function Room:UpdateRoles()
       RoomAvatars.Dress(self, role, slot)
       if role.karaokeSeat ~= self:GetKtvIndex(index) and not role:frozen() then place(self, role, index) end
     else
-      role.player = slot  -- the match has them now, in the clothes that they came in
+      role.player = slot  -- the match has them now, in the clothes of its start
       showGuild(self, role, slot)
     end
   end
@@ -126,8 +126,8 @@ function Room:UpdateRoles()
   RoomView.FollowPlayer(self)
 end
 
--- While the player was offline, everybody may have moved. The player's own figure stays where he has walked or sat
--- down, unless the server has put him on another seat or a ride.
+-- Makes the avatars again after a reconnect, since everybody may have moved. The player's own stays where it is,
+-- unless the server has put it on another seat or a ride.
 function RoomAvatars.MakeAnew(room)
   if not room.isStaged or room.phase ~= 'waiting' or room.iswedding or RoomKinds.Of(room).voice then return end
   local kStep, me, own = 0.1, room:GetMyRole(), room:GetMyPlayer()
@@ -138,7 +138,7 @@ function RoomAvatars.MakeAnew(room)
   for index = 0, RoomSlots.avatars - 1 do
     if not stays or room:RoleAt(index) ~= me then room:TryRemoveRole(index) end
   end
-  if stays and not seat and not me.ridesAlong then  -- who did gets off now
+  if stays and not seat and not me.ridesAlong then  -- a passenger gets off first
     WhenArrived(me:Controller(), function()
       local here, known = me:GetPosition(), placeOf(room, room:SelfSlot())
       if (here.x - known.x) ^ 2 + (here.z - known.z) ^ 2 > kStep ^ 2 then RoomWalks.TellPlace(me) end
@@ -146,7 +146,7 @@ function RoomAvatars.MakeAnew(room)
   end
 end
 
--- A crown before the master's name, a tick before the names of those who are ready.
+-- Shows a crown before the master's name, and a tick before the names of players who are ready.
 function RoomAvatars.UpdateMarks(room)
   if room.phase ~= 'waiting' then return end
   for index = 0, RoomSlots.avatars - 1 do
@@ -173,7 +173,7 @@ function Room:OnRoomAddExpRes(stream)
   local role = self:GetRole(gain.usersn)
   if not role then return end
   role:AddExp(gain.exp, gain.coupleexp, gain.babyactivity)
-  if gain.usersn == RoleManager.Instance:UID() then return end  -- his own is updated separately
+  if gain.usersn == RoleManager.Instance:UID() then return end  -- the player's own level is updated elsewhere
   local data = role:Data()
   if gain.newlevel > data.Level then role:showLevelUpEff() end
   data:UpdateLevelInfo(gain.exp, math.max(gain.newlevel, data.Level))

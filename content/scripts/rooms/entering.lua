@@ -1,17 +1,17 @@
--- Into a room, from one of its scenes to the next, and out again. A room's `phase` is 'waiting', 'round' or 'results'.
+-- Enters a room, changes between its scenes, and leaves it. A room's `phase` is 'waiting', 'round' or 'results'.
 
 RoomFlow = {}
 
 local kRoomPicture, kSquarePicture = 0, 1  -- kinds of loading screen
 local kExpected = '*'  -- in place of a password: the room knows the player
 
-local trip  -- the change of scene whose end a room waits for
+local trip  -- the latest change of scene, whose end a room waits for
 
 function RoomFlow.Changed() Raise(MsgHandle.MH_Room, MsgAction.MA_Refresh) end
 
 local function askForPassword(number) Qm.UIManager.OpenWindow('PasswordWindow', { number, '', false }) end
 
-local wanted, knocks  -- the room, and whether he has typed nothing
+local wanted, knocks  -- the room's number, and whether the request had no password
 local kAnswers = 3  -- seconds: after that, the answer may have been lost
 local knockedAt = -kAnswers
 
@@ -20,9 +20,9 @@ Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
   if pars[2] then knockedAt = -kAnswers end  -- requests sent before a reconnect get no answer
 end)
 
--- (number, password), (number, password, kind, song) or (number, password, known, kind, song). The last is for a locked
--- room. Only the server knows its password: from a list (`known`) he first tries without, since the room may expect
--- him, or let nobody in just now.
+-- For an open room (number, password) or (number, password, kind, song), for a locked one (number, password, known,
+-- kind, song). From a list (`known`), the first request has no password, since the server may expect the player, or let
+-- nobody in just now.
 function GameNetHandler.EnterRoomReq(number, typed, known)
   if known == false then return askForPassword(number) end
   if number == wanted and typed ~= kExpected and RoomFlow.IsKnocking() then return end  -- a second tap
@@ -54,17 +54,17 @@ end
 -- Forgets windows opened outside before a place opens its own: going back would lead out.
 function RoomFlow.ForgetOutside() Qm.UIManager.PopToOpenWindowStack 'CommunityWindow' end
 
--- Clears the room's chat and her draft: they are not for the players she meets next.
+-- Clears the room's chat and the player's draft: they are not for the players of the next place.
 function RoomFlow.ForgetWords()
   ChatManager.Instance:ClearChannel(ChatChannel.Room, 0)
   Drafts.Instance:Forget(ChatManager.DraftOf(ChatChannel.Room, 0))
 end
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, RoomFlow.ForgetWords)  -- signing out leaves every room
 
-local kPatience = 3  -- seconds: then the connection is dead, and nothing may cover that message
+local kPatience = 3  -- seconds to wait for the server: the loading screen must not cover a connection error
 
--- `arrived` runs when the scene has handed its cameras over and the server has sent the slots and the rides' speeds,
--- unless the room has gone elsewhere by then. `loaded` may ready the place a frame before, behind the picture.
+-- Changes the scene. `arrived` runs when its cameras work and the server has sent the slots and the rides' speeds,
+-- unless the room has gone elsewhere. `loaded` can prepare the scene a frame earlier, unseen.
 function RoomFlow.GoTo(room, scene, arrived, loaded)
   RoomFlow.LeaveScene(room)
   RoomFlow.ClearScreen()
@@ -90,13 +90,13 @@ function RoomFlow.GoTo(room, scene, arrived, loaded)
   end, kRoomPicture)
 end
 
--- Nobody sees an empty place.
+-- Keeps the loading screen until the server has sent the players of the new scene.
 local closeLoading = body(SceneManager, 'waiteCloseLoading')
 function SceneManager:waiteCloseLoading(pars)
   if not (trip and trip.waits) then closeLoading(self, pars) end
 end
 
--- Likewise, a frame later.
+-- Runs `step` in the next frame, unless the room has gone elsewhere.
 function RoomFlow.NextFrame(step)
   local mine = trip
   TimerManager.Instance:AddFarmeTimer(1, function() if trip == mine then step() end end, {})
@@ -107,11 +107,11 @@ local function furnish(room)
   Scenery.StartMoving(scene)
   Scenery.Furnish(scene, isSocial)
   if not isSocial then return end
-  scene.node:AddComponent 'SightLines'  -- for the first view
+  scene.node:AddComponent 'SightLines'  -- finds the first view
   RoomSpots.StartRides(room, scene)
 end
 
--- If somebody is singing already, joins the rest of the song.
+-- Returns a room to waiting, or to the rest of a song that somebody is singing.
 function Room:BackToWaiting()
   if self.isReplay then return Playback.End() end
   if self.isLesson then return Room.LeaveRoomReq(nil) end
@@ -124,7 +124,7 @@ function Room:BackToWaiting()
   local scene = RoomKinds.Of(self).Scene
   if scene then
     RoomFlow.GoTo(self, scene(self.RoomInfo), function() self:EnterRoomSceneFinish() end, function() furnish(self) end)
-  elseif self.isStaged then  -- nowhere to wait
+  elseif self.isStaged then  -- the room has nowhere to wait
     Room.LeaveRoomReq(nil)
   end
 end
@@ -167,7 +167,7 @@ end
 local function endRoom(room)
   RoomFlow.ForgetWords()
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
-  if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- it was stopped there
+  if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- the room stopped it
 end
 
 local function enter(info)
@@ -202,18 +202,18 @@ function GameNetHandler:EnterRoomRes(stream)
   local isAsked = asker and asker:IsOpen()
   if answer.res ~= Qm.ret_error_code.ERROR_ROOMENTER_PASSWORD_ERROR or isAsked and not knocks then
     Helper.CheckServerErrorCode(answer.res)
-  elseif not isAsked then  -- else a second knock has told him nothing new
+  elseif not isAsked then  -- else the dialog is open already
     askForPassword(wanted)
   end
 end
 
--- The room went on while the client slept or was offline.
+-- Requests what has changed in the room while the client slept or was offline.
 local function catchUp(room)
   Room.GetRoomSlotReq(false)
   if RoomKinds.IsSocial(room) then Room.SendRoomPosSpeedReq() end
 end
 
--- Back from the background or reconnected: [seconds away, whether reconnected].
+-- Runs after a pause and after a reconnect, with [seconds away, whether reconnected].
 function Room:OnReconnect(pars)
   if not pars[2] then return catchUp(self) end
   if Room.sIsLeave then return Room.LeaveRoomReq(Room.TaskLeaveCallback) end
@@ -241,7 +241,7 @@ end
 
 -- Leaving
 
--- Even a refusal means that the player is in no room.
+-- Returns to the square, even after a refusal: that means that the player is in no room.
 function Room:LeaveRoomRes(stream)
   Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)
 end

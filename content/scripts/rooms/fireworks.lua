@@ -1,5 +1,5 @@
--- Fireworks in a social room: a match from the bag, or bought on the spot, sends rockets up over the player. All there
--- get the request's own message: if its match is 0, nothing was lit, and `pos` tells why.
+-- Fireworks in a social room: a match from the bag, or bought on the spot, sends rockets up over the player. The
+-- server sends CS_PacketFireReq to everybody there: if `matchid` is 0, `pos` is an error code.
 
 Fireworks = {}
 
@@ -9,7 +9,7 @@ local kOverhead = 1.35
 local kGold, kDiamonds = 31, 32
 
 local match = AwaitedAnswer('CS_PacketFireReq', function(answer)
-  if answer.matchid then return end  -- not lost: everybody there sees it, see below
+  if answer.matchid then return end  -- the listener below handles an answer that was not lost
   if Helper.CheckServerErrorCode(answer.res) then Hint 'went_through' end
 end)
 
@@ -19,11 +19,11 @@ local function light(item, price)
   local room = Room.CurrentRoom()
   if not room or not RoomKinds.IsSocial(room) then return Hint 'fire_where' end
   local bag = Qm.UIManager.GetWindow 'BagWindow'
-  if bag and bag:IsOpen() then Qm.UIManager.ReturnOpenWindow() end  -- it would hide them
+  if bag and bag:IsOpen() then Qm.UIManager.ReturnOpenWindow() end  -- it would hide the rockets
   match:Ask('CS_PacketFireReq', { matchid = item.ID, pos = room:SelfSlot(), price = price })
 end
 
-function Fireworks.Light(item) light(item, 0) end  -- out of the bag
+function Fireworks.Light(item) light(item, 0) end  -- a match from the bag
 
 local function volley(role)
   local rockets = Helper.LoadEffect(kVolley, RoleManager.Instance:RoleRoot())
@@ -66,7 +66,7 @@ function SocialRoomWindow:OnInit()
       local item, owned = ItemCell.ThingOf(code), BagDataManager.Instance:GetBagItem(code).Number
       local entry = ShopDataManager.Instance:GetItemByItemId(code)
       local isKnown = ItemDataManager.Instance:GetItem(code).ID ~= 0
-      local name = isKnown and item.Name or Text 'shop_new'  -- the menu is narrow
+      local name = isKnown and item.Name or Text 'shop_new'  -- short, for a narrow menu
       local money = Text(entry.CostType == CostType.Diamond and kDiamonds or kGold):lower()
       local caption = owned > 0 and Text('fire_owned', name, owned) or entry.Sale and Text('fire_price', name, entry.Cost, money) or name
       local function go() light(item, owned > 0 and 0 or entry.Cost) end

@@ -1,4 +1,4 @@
--- What avatars do for each other in a room, and the menu of what one does alone.
+-- Gestures of two avatars in a room, and the menu of gestures for one.
 
 local alone = { { 1, 'room_wave' }, { 2, 'room_clap' }, { 4, 'room_cheer' }, { 6, 'room_dance' } }  -- social actions
 
@@ -19,7 +19,7 @@ end
 function Room:OnRoomTakePosRes(stream)
   local notice = Messages.Read('CS_PacketRoomSnsActionRes', stream)
   local slot, role = RoomSlots.Of(self, notice.usersn), self:GetRole(notice.usersn)
-  if not slot or notice.usersn == RoleManager.Instance:UID() then return end  -- the player's own have been shown
+  if not slot or notice.usersn == RoleManager.Instance:UID() then return end  -- own actions are shown already
   slot.action = notice.action
   if role and not RoomRound.HasPeople() then role:TakeAction(notice.action) end
 end

@@ -1,19 +1,19 @@
--- What differs between the kinds of rooms. A feature with a kind of its own fills in its row:
+-- The differences between the kinds of rooms. A feature with a kind of its own sets these in its row, if need be:
 --
---   window              opens over the room's scene; none leaves that to Entered
---   hall                where the player comes out when he leaves
---   Scene(info)         the name of the scene to wait in; none stays where the player is
---   MarkOf(room, slot)  where that player waits, if not on the scene's own marks
---   voice               the room has a link to the voice relay
---   Waits(room)         each time that it begins to wait, before the scene is there; again after a reconnect
---   Staged(room)        each time that a scene of the room is there, to wait in or for a round
---   Entered(room)       once, when the scene is there and the slots are known
---   Left(room)          when the player goes back to the square
+--   window              the window that opens over the room's scene
+--   hall                the window that opens when the player has left
+--   Scene(info)         returns the scene to wait in; without it, the room has none
+--   MarkOf(room, slot)  returns where a slot's player waits, if not on the scene's own marks
+--   voice               true if the room has a link to the voice relay
+--   Waits(room)         runs when the room begins to wait, before the scene is there, and after a reconnect
+--   Staged(room)        runs when a scene of the room is there, to wait in or for a round
+--   Entered(room)       runs once, when the scene is there and the slots are known
+--   Left(room)          runs when the player goes back to the square
 --   Join(room, slots)   adds dancers who are not in the server's list of slots
---   OpenRound(room)     on the stage, in place of the mode's match window
---   EndRound(room, records)   in place of the match's end
---   ComesFirst(id, other)     of two players with the same score, in place of their slots
---   ShowResults(room, records)
+--   OpenRound(room)     opens a window on the stage, in place of the mode's match window
+--   EndRound(room, records)   ends a round, in place of the match
+--   ComesFirst(id, other)     true if player `id` is before `other` at the same score; else slots decide
+--   ShowResults(room, records)  in place of the usual window
 
 local function sceneOf(rows, id) return rows:ContainsKey(id) and rows:GetUnit(id).model or 'harbour_stage' end
 
@@ -21,7 +21,7 @@ RoomScenes = {}
 function RoomScenes.Waiting(info) return sceneOf(DataManager.Instance._sceneWaitingRooms, info.wutai) end
 function RoomScenes.Stage(info) return sceneOf(DataManager.Instance._sceneDatas, info.stageid) end
 
--- The player may have come by an invitation, without knowing whose room it is.
+-- Requests the anchor and the songs: a player who was invited may not know whose room it is.
 local function askAboutAnchor(room)
   Room.anchorsn = room.RoomInfo.mastersn
   Room.GetAnchorRoomInfoReq()
@@ -30,8 +30,8 @@ end
 
 local function markAtWedding(room, slot) return WeddingRoom.MarkOf(room, slot) end
 
--- The first stand at the near side of the circle before the Dance Hall, and look over it. The last ones' places have posts,
--- benches and the hall's wall beside them.
+-- The order in which players take the places before the Dance Hall. The first ones are at the near side and look over the
+-- circle; the last ones have posts, benches and the hall's wall beside them.
 local kCircle = { 7, 8, 6, 5, 10, 3, 11, 2, 9, 4, 12, 1 }
 local function markInTown(room, slot) return room.Scene.positions[kCircle[slot + 1] or slot + 1] end
 
@@ -55,7 +55,7 @@ RoomKinds = {
                              Left = function() GameRecordManager.Instance:SetRecorder(nil) end },
   [kind.ROOMKIND_GUILDBATTLE] = { hall = 'GuildBattleBatDetailWindow',
                                   Join = function(_, slots) GuildBattleMgr.Instance:AddHisRoleData(slots) end,
-                                  ComesFirst = function(id, other)  -- the recorded ones have been faster
+                                  ComesFirst = function(id, other)  -- recorded dancers were faster
                                     return GuildBattleMgr.Instance:SortScoreRankFun(id, 0, other, 0) < 0
                                   end,
                                   ShowResults = function(room, records) GuildRun.ShowResults(room, records) end },
@@ -65,12 +65,12 @@ function RoomKinds.Of(room) return RoomKinds[room.RoomInfo.roomkind] or {} end
 function RoomKinds.IsSocial(room) return room.RoomInfo.roomkind == kind.ROOMKIND_SNS end
 
 GlobalConfig.Tune {
-  -- A full and ready room, in seconds: until the first announcement, the second, the question to the master; his time
-  -- to answer; the pause after a no.
+  -- Seconds in a full and ready room: until the first announcement, the second, the question to the master; for the
+  -- master's answer; after a no.
   ROOM_START_TIME_1 = 10, ROOM_START_TIME_2 = 10, ROOM_START_TIME_3 = 10,
   ROOM_START_TIME_4 = 15, ROOM_START_TIME_5 = 40,
   KARAOKE_STAGE = 3,  -- built for singing: it has no marks and camera moves for a dance
-  MOUNT_INVITATION_DISTANCE = 20,  -- fifths of a figure's height
+  MOUNT_INVITATION_DISTANCE = 20,  -- of two players, in fifths of a unit
   REFUSE_INVITE_MOUNTS_CD = 60, KICK_MOUNTS_RIDE_CD = 60,
-  LEISURE_ROOM_EXP = 5, LEISURE_ROOM_TIME_CD = 60,  -- for staying in company; seconds
+  LEISURE_ROOM_EXP = 5, LEISURE_ROOM_TIME_CD = 60,  -- XP for staying in company; seconds from one to the next
 }

@@ -1,4 +1,4 @@
--- What a room listens to, from its making to its release.
+-- The messages and events that a room handles, from its creation to its release.
 
 local messages = {
   CS_PacketRoomSlotlistRes = 'GetRoomSlotlistRes',
@@ -77,7 +77,7 @@ local function handlerFor(method)
   end
 end
 
--- The room stands until the player has read why he was signed out; its microphone does not wait for that.
+-- Turns the microphone off at once. The room stays until the player has read why he was signed out.
 local function signedOut()
   if Room.CurrentRoom() then RoomVoice.Release(Room.CurrentRoom()) end
 end
@@ -86,7 +86,7 @@ local function listen()
   local ears = Ears()
   ears:Listen('CS_PacketKickRes', signedOut)
   for name, method in pairs(messages) do ears:ListenToBytes(name, handlerFor(method)) end
-  ears:ListenToBytes('CS_PacketRoomPosSpeedRes', RoomSpots.RestUnlisted)  -- after the room's own handler
+  ears:ListenToBytes('CS_PacketRoomPosSpeedRes', RoomSpots.RestUnlisted)  -- runs after the room's own handler
   for method, key in pairs(events) do ears:Listen(key[1], key[2], handlerFor(method)) end
   return ears
 end

@@ -2,7 +2,7 @@
 
 MadeWay = {}
 
--- Says nothing if `isOver(room)` by then.
+-- Shows `text` at the player's next touch, unless the player has left the room or `isOver(room)` by then.
 function MadeWay.Tell(text, isOver)
   local number, since = Room.CurrentRoom().RoomInfo.roomno, Time.Real()
   Game.Instance:StartRoutine(function()

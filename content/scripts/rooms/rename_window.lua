@@ -2,15 +2,15 @@
 -- follow the other's changes.
 
 local kForbiddenName = 2386
-local kTeamTexts = 8120  -- and the two that follow
-local kAsItIs = '*'  -- stands in for a password
+local kTeamTexts = 8120  -- texts of the team modes: this one and the next two
+local kAsItIs = '*'  -- stands for the room's password
 local badges = { [0] = 'pic_zuduifangjian_putong', 'pic_zuduifangjian_zudui', 'pic_xingdong_fangjianmoshi' }
 
 local function roomInfo() return Room.CurrentRoom().RoomInfo end
 
 local function isChanged(field, shown) return shown and field:Value() ~= shown end
 
--- Returns the field's text, which may be cut.
+-- Updates a field that the player has not edited. Returns its text, which the field may have cut.
 local function follow(field, shown, now)
   if isChanged(field, shown) then return shown end
   field:SetValue(now)
@@ -50,7 +50,7 @@ end
 function ModifyRoomName:OnClickOK()
   local room, info = Room.CurrentRoom(), roomInfo()
   local mayRename = info.mastersn == RoleManager.Instance:UID() or WeddingRoom.IsHost(room)
-  if not mayRename then return self:OnClickCancel(self.Root) end  -- no longer
+  if not mayRename then return self:OnClickCancel(self.Root) end  -- the player is no longer master
   local name, password = info.roomname, kAsItIs
   if isChanged(self._roomName, self.shownName) then
     name = self._roomName:Value():match '^%s*(.-)%s*$'

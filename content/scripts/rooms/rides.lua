@@ -3,8 +3,8 @@
 RoomRides = {}
 
 local kRideAlong = 8400
-local kStepAside = 0.8  -- where a passenger gets off
-local question = ''  -- the latest that she was asked about a ride
+local kStepAside = 0.8  -- units from the mount at which a passenger gets off
+local question = ''  -- the latest question to the player about a ride
 
 function Room:OnRoomHideInviteRes(stream)
   local offer = Messages.Read('CS_PacketInviteHidemeRes', stream)
@@ -12,7 +12,7 @@ function Room:OnRoomHideInviteRes(stream)
   NoticeMsgMgr.Ins:add(NoticeClassName.CS_PacketInviteHidemeRes, offer)
 end
 
--- Unless one of them has left meanwhile, or rides already.
+-- Asks the player about a ride that was offered, unless one of the two has left, or the player rides already.
 function NoticeMsgMgr:OfferRide(offer)
   local room = Room.CurrentRoom()
   local driver, own = room and RoomSlots.Of(room, offer.driversn), room and room:GetMyPlayer()
@@ -27,14 +27,14 @@ function NoticeMsgMgr:OfferRide(offer)
   Box.Ask(Text(kRideAlong), question, answer(true), answer(false))
 end
 
--- She asked at the same moment, and rides already.
+-- Closes the question about a ride: the player asked for one at the same moment, and rides already.
 local function takeOfferBack()
   NoticeMsgMgr.Ins:Forget(NoticeClassName.CS_PacketInviteHidemeRes)
   local box = Qm.UIManager.GetWindow 'MessageBoxWindow'
   if box and box:IsOpen() and box.param[2] == question then Qm.UIManager.CloseWindow('MessageBoxWindow', true) end
 end
 
--- The named passengers have got on, or off.
+-- Notes that passengers have got on a ride, or off.
 function Room:OnRoomHideUpdateRes(stream)
   local change = Messages.Read('CS_PacketHideUpdateRes', stream)
   for _, id in ipairs(change.walkersn) do
@@ -49,7 +49,7 @@ function Room:OnRoomHideUpdateRes(stream)
   local own = self:GetMyPlayer()
   if own and own.driversn ~= 0 then takeOfferBack() end
   self:UpdateRoles()
-  -- The server lets them off beside her, but does not know the marks on which people stand at first.
+  -- Reports the driver's place, where passengers get off: the server does not know the marks of the start.
   local isHers = change.on_off and change.driversn == RoleManager.Instance:UID() and driver
   if isHers and driver.posx == 0 and driver.posz == 0 then RoomWalks.TellPlace(self:GetMyRole()) end
   RoomFlow.Changed()

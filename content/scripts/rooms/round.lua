@@ -21,7 +21,7 @@ function Room:ChangeModeRes(stream)
   RoomFlow.Changed()
 end
 
--- The mode comes first: not every song can be danced in every one.
+-- Draws what the master has left to chance. The mode comes first, since not every song suits every mode.
 function Room.SetRoomRandomType()
   local info = Room.CurrentRoom().RoomInfo
   local mode = info.randmode and (Room.RandModeReq() - 1) % kModes + 1 or info.gamemode % 100
@@ -47,7 +47,7 @@ for request, answer in pairs(choices) do
   end
 end
 
--- The mode comes first here, too.
+-- Repeats the master's choices that the server has not answered. The mode comes first here, too.
 local function chooseAgain(room)
   local chosen = room.RoomInfo.mastersn == RoleManager.Instance:UID() and room.chosen or {}
   for _, request in ipairs { 'ChangeModeReq', 'ChangeStageReq', 'ChangeMusicReq' } do
@@ -55,7 +55,7 @@ local function chooseAgain(room)
   end
 end
 
--- Teams are of one size; couples are two, each of a boy and a girl.
+-- True if the teams can start: of the same size, or two couples of a boy and a girl each.
 function Room:PlayerTeamOk()
   local teamMode, red, blue = self.RoomInfo.teammode, {}, {}
   if teamMode ~= 1 and teamMode ~= 2 then return true end
@@ -70,7 +70,7 @@ function Room:StartGameRes(stream)
   local answer = Messages.Read('CS_PacketGameStartRes', stream)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local isRepeated = answer.randseed ~= 0 and answer.randseed == self.randSeed and answer.randnotes == self.randNotes
-  if isRepeated then return end  -- after a reconnect
+  if isRepeated then return end  -- repeated after a reconnect
   if answer.gamemode ~= 0 then self.RoomInfo.gamemode = answer.gamemode end
   self.randSeed, self.randNotes = answer.randseed, answer.randnotes
   self:StartGame(false)
@@ -90,7 +90,7 @@ function Room:StartGame(isReplay)
   end)
 end
 
--- An avatar fills a frame, so the dancers come one by one. Tells whether there was another.
+-- Creates the next dancer's avatar, which takes a frame. Returns true until all are there.
 local function bringDancer(room)
   for index = 0, RoomSlots.dancers - 1 do
     local isChallenger = index == 1 and room.RoomInfo.roomkind == Qm.ROOMKIND.ROOMKIND_CHALLENGE
@@ -118,7 +118,7 @@ function Room.SendGameSyncReq()
   sendSync()
 end
 
--- Messages about loading, giving up or the start may have been lost with the connection.
+-- Repeats messages about choices, loading or giving up, which the connection may have lost.
 function RoomRound.SayAgain(room)
   chooseAgain(room)
   if room.quitsRound then return Room.GameEndReq(0) end
@@ -169,7 +169,7 @@ function RoomRound.IsDanced()
   return room ~= nil and room.phase == 'round' and not RoomKinds.Of(room).voice
 end
 
--- From its start until the player has left its results. What people do and wear meanwhile shows in the waiting room.
+-- True from a round's start until the player leaves its results. Meanwhile, changes of avatars are not shown.
 function RoomRound.HasPeople()
   local room = Room.CurrentRoom()
   return Room.IsGaming() or room ~= nil and room.phase ~= 'waiting'
@@ -189,7 +189,7 @@ local function watchesAnOldOne(room)
     and Time.Real() > game.calledAt + kOpening + game.m_SongData:Time()
 end
 
--- He is on the stage, but no results will come: he gave up, or the round ended without him.
+-- True if the player is on the stage, but will get no results: he gave up, or the round ended without him.
 function RoomRound.HasDroppedOut(room)
   if room.phase ~= 'round' or Room.sIsLeave then return false end
   local isOver = room.RoomInfo.state == states.FIELD_STATE_WAIT or watchesAnOldOne(room)

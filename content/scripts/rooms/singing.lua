@@ -2,7 +2,7 @@
 
 RoomSeats = {}
 
--- How a seat's marker looks; those of others, and all in an anchor's room, take no touch.
+-- States of a seat's marker. Seats of others (kOthers), and an anchor's free ones (kUnseen), take no taps.
 local kOthers, kFree, kOwn, kOnShow, kClosed, kUnseen = 1, 2, 3, 4, 5, 7
 
 local function isAnchors(room) return room.RoomInfo.roomkind ~= Qm.ROOMKIND.ROOMKIND_KTV end
@@ -26,7 +26,7 @@ end
 -- On a stage that is built for dancing, the dancers' places serve as seats.
 local function seatMark(scene, seat) return scene.singPositions[seat + 1] or scene.positions[seat + 1] end
 
--- Seen best are the marks at the back beside the stage. Further in, the singers hide them; on the right, the list.
+-- Returns how badly a mark is seen: singers hide the inner ones, the song list those on the right.
 local function outOfSight(mark)
   local kBesideTheStage, kBehindSingers, kBehindTheList = 2.6, 3, 1
   local place = mark:Position()
@@ -38,22 +38,22 @@ local function whoStandsAt(room, mark, slot)
   local kApart, place = 0.5, mark:Position()
   for index = 0, RoomSlots.avatars - 1 do
     local other = index ~= slot and room:RoleAt(index)
-    local stands = other and (other:frozen() and other.ownPlace or other:GetPosition())  -- his own waits for him
+    local stands = other and (other:frozen() and other.ownPlace or other:GetPosition())  -- held: its own place
     if stands and math.abs(stands.x - place.x) < kApart and math.abs(stands.z - place.z) < kApart then return other end
   end
 end
 
 local function matters(role) return role and UserNameBoard.Matters(role:Data()) end
 
--- Players without a seat stand in the audience: the own avatar on the most visible mark, others on free ones. Strangers
--- make way for the player's friends.
+-- Returns an avatar's mark. Players without a seat stand in the audience: the player's own on the most visible mark,
+-- others on free ones. Strangers make way for the player's friends.
 function RoomSeats.MarkOf(room, slot)
   local scene, seat = room.Scene, room:GetKtvIndex(slot)
   if seat >= 0 then return seatMark(scene, seat) end
   local marks = {}
   for index = RoomSlots.dancers + 1, #scene.positions do marks[#marks + 1] = scene.positions[index] end
   table.sort(marks, function(one, other) return outOfSight(one) < outOfSight(other) end)
-  local best = isMaster(room) and marks[1] or table.remove(marks, 1)  -- a master keeps his seat
+  local best = isMaster(room) and marks[1] or table.remove(marks, 1)  -- a master has a seat instead
   if slot == room:SelfSlot() or #marks == 0 then return best end
   local isFriend, taken, stranger = matters(room:RoleAt(slot)), nil, nil
   for _, mark in ipairs(marks) do
@@ -106,7 +106,7 @@ function Room:OperateDisplayRes(stream)
   if isMaster(self) then Hint(isOpen and 'karaoke_place_open' or 'karaoke_place_closed') end
 end
 
--- Confirms the player's song: only the first in the queue gets a button to begin.
+-- Tells the player the song's place in the queue: only the first song gets a button to begin.
 local selectSong = body(Room, 'SelectSongRes')
 function Room:SelectSongRes(stream)
   selectSong(self, stream)

@@ -1,13 +1,13 @@
 -- The room's slots, as sent by the server.
 
-RoomSlots = { dancers = 4, avatars = 20 }  -- how many of them dance, and may have an avatar
+RoomSlots = { dancers = 4, avatars = 20 }  -- numbers of slots that dance, and that may have an avatar
 
--- The slot's record while somebody is in it.
+-- Returns the record of a slot, or nil if it is free.
 function RoomSlots.At(room, index) return room:SlotID(index) ~= 0 and room.Players[index + 1] or nil end
 function RoomSlots.Of(room, id) return RoomSlots.At(room, room:IDSlot(id)) end
 function RoomSlots.Dances(room) return room:SelfSlot() >= 0 and room:SelfSlot() < RoomSlots.dancers end  -- the player
 
--- The master may have changed while she was entering or offline: then she was not notified.
+-- Notes a new master, who may have changed while the player was entering or offline, and not notified.
 function RoomSlots.TakeHost(room, id, nick)
   local info = room.RoomInfo
   if id == info.mastersn then return end
@@ -24,7 +24,7 @@ local function readHost(room)
       if room.RoomInfo.roomkind ~= Qm.ROOMKIND.ROOMKIND_KTV then return end
       local seats, seat = room.RoomInfo.ktvpos, room:GetKtvIndex(index)
       if seat >= 0 then seats[seat + 1] = Room.KTV_POS_EMPTY end
-      seats[1] = index  -- the host's
+      seats[1] = index  -- the master's seat
     end
   end
 end
@@ -48,7 +48,7 @@ function Room:GetRoomSlotlistRes(stream)
   local dances = not RoomKinds.Of(self).voice
   self.quitsRound = self.quitsRound or dances and Room._isEnterRoom and self.isStaged and not self.Game
   Room._isEnterRoom = false
-  if self:SelfSlot() < 0 then  -- unless the answer to the way back is still to come
+  if self:SelfSlot() < 0 then  -- out of the room, unless the reconnect is still under way
     return self.isReturning or Room.ReturnToSquare(Room.TaskLeaveCallback or Room.LeaveRoomeSceneFinish)
   end
   local isNewLine = not self.knowsPeople
@@ -56,7 +56,7 @@ function Room:GetRoomSlotlistRes(stream)
   for _, id in ipairs(before) do
     if id ~= 0 and self:IDSlot(id) < 0 then Raise(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id) end
   end
-  if self.missesSong then return self:BackToWaiting() end  -- it has begun without him
+  if self.missesSong then return self:BackToWaiting() end  -- the song has begun without the player
   if RoomRound.HasDroppedOut(self) then
     self.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_WAIT
     SoundController.PlayIfSilent()
@@ -99,13 +99,13 @@ function Room:LeaveRoomNoticeRes(stream)
   self:CheckCountdown()
 end
 
--- Only a singer's absence matters to the others.
+-- Notes whether the singer's client is in the background. For other players it does not matter.
 function Room:OnQieHouTaiRes(stream)
   local notice = Messages.Read('CS_PacketHoutaiRes', stream)
   if notice.usersn == self.Singers[1] then Raise(MsgHandle.MH_Sing, MsgAction.MA_SingerQiehoutai, notice.houtai) end
 end
 
--- The present's effect shows their count. Repeats during the effect are added up beside it.
+-- A present's effect shows how many were given. Equal presents during the effect are added up beside it.
 local kEffectSeconds = 4
 local function countPresents(room, gift)
   local row, now = room.latestPresents, Time.Real()
@@ -120,7 +120,7 @@ end
 
 function Room:onItemSendRes(stream)
   local gift = Messages.Read('CS_PacketItemSendPresentRes', stream)
-  if gift.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE then  -- the answer to the player's own
+  if gift.res ~= Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE then  -- the answer to the player's own present
     self.waitPresentRes = false
     return
   end
@@ -129,7 +129,7 @@ function Room:onItemSendRes(stream)
   Raise(MsgHandle.MH_Chat, MsgAction.MA_RoomTip, Text('room_present',
     Room.ChatName(gift.sourcesn, giver.nick, true), Room.ChatName(gift.targetsn, gift.targetnick, true), gift.itemcnt,
     ItemCell.ThingOf(gift.itemcode).Name))
-  if not self.Game then countPresents(self, gift) end  -- it would lie over the notes
+  if not self.Game then countPresents(self, gift) end  -- the count would lie over the notes
 end
 
 local kCaughtPrize = 4225

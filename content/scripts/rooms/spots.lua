@@ -1,4 +1,4 @@
--- The spots of a social room. The server grants one to the first to ask; then all see him walk there and sit down.
+-- The spots (seats, swings, ...) of a social room. The server grants each to the first player who asks for it.
 
 RoomSpots = {}
 
@@ -12,9 +12,9 @@ function RoomSpots.Use(room, seat)
   local me = room:GetMyRole()
   if not me or me:frozen() or me.isMoving then return end
   if me.player.pos == seat.spot and me.player.point == seat.point then return end
-  local mayMakeWay = seat.spot == spots.POS_CLAWTOY  -- the player there, after his turn
+  local mayMakeWay = seat.spot == spots.POS_CLAWTOY  -- the player there leaves after a turn
   if mayMakeWay or not room:PlayerInPos(seat.spot, seat.point) then
-    SecondTaps.Ignore()  -- the camera moves: a second tap could hit the ground, and call him off
+    SecondTaps.Ignore()  -- the camera moves: a second tap could hit the ground, and stop the player
     Room.SendRoomEnterPos(seat.spot, seat.point, seat.node:Position(), seat.node:Forward())
   elseif seat.spot == spots.POS_SWING then
     Room.SendRoomPushSwing(seat.point // 2)
@@ -23,7 +23,7 @@ function RoomSpots.Use(room, seat)
   end
 end
 
--- `goal`, if there is one, is where he walks afterwards; `arrived` runs there.
+-- Gets the player off a spot. `goal`, if given, is where the avatar walks then; `arrived` runs there.
 function RoomSpots.Leave(room, goal, arrived)
   room.goalAfterSpot = goal and { goal, arrived }
   Room.SendRoomEnterPos(spots.POS_NONE, 0, kNowhere, kAhead)
@@ -55,13 +55,13 @@ local function getUp(room, role)
   end
 end
 
--- Where somebody stands, or will when he has walked there.
+-- Returns where an avatar stands, or will stand after its walk.
 local function restingPlace(role)
   local walks, slot = role:Controller().mMoving and not role.isBoundFor, role.player
   return walks and Vector3(slot.posx, slot.posy, slot.posz) or role:GetPosition()
 end
 
--- True if nobody else stands at `place`, apart from his passengers.
+-- True if nobody but `me` and passengers stands at `place`.
 function RoomSpots.IsFree(room, me, place)
   for index = 0, RoomSlots.avatars - 1 do
     local other = room:RoleAt(index)
@@ -71,7 +71,7 @@ function RoomSpots.IsFree(room, me, place)
   return true
 end
 
--- A step or two away, and not behind the bench or a hedge.
+-- Returns a free place a step or two away, and not behind the bench or a hedge.
 local function placeBeside(room, me)
   local ground, kMostCorners = WalkGround.Instance, 2
   for _, side in ipairs(kSides) do
@@ -106,7 +106,7 @@ function Room:OnRoomEnterPos(stream)
   if seat then return end
   if goal then return RoomWalks.To(self, goal[1], goal[2]) end
   WhenArrived(role:Controller(), function()
-    -- He makes way for the next player, or the previous one still stands where he gets up.
+    -- The player makes way for the next one, or has got up where the previous one still stands.
     local makesWay = not hasAsked or playedAtMachine or not RoomSpots.IsFree(self, role, role:GetPosition())
     if makesWay then RoomWalks.To(self, placeBeside(self, role)) else RoomWalks.TellPlace(role) end
   end)
@@ -121,7 +121,7 @@ function SocialRoomWindow:OnPlay()
   if me:TakeActionOnPos(1) then Room.SendRoomAction(1) end
 end
 
--- Swings and the carousel move as the server says.
+-- Swings and the carousel, which the server moves
 
 function RoomSpots.LackRides(room) return room.currentqiuqianspeed[1] < 0 end
 
@@ -143,13 +143,13 @@ function RoomSpots.StartRides(room, scene)
 end
 
 function Room:OnRoomPushSwing(stream)
-  if RoomSpots.LackRides(self) then return end  -- the answer that is on its way tells this, too
+  if RoomSpots.LackRides(self) then return end  -- the awaited speeds include this push
   local answer = Messages.Read('CS_PacketRoomPushSwingRes', stream)
   if Helper.CheckServerErrorCode(answer.res) then self:SetQiuqianSpeed(answer.point, answer.speed) end
 end
 
--- A cycle begins and ends with the seat hanging straight down, so its reach may change there. One follows upon the other,
--- so that all who look on see them alike; from rest, a swing sets out at once.
+-- Sets how far a swing goes. This changes only between cycles, when the seat hangs straight down, so that all players see
+-- the same; from rest, a swing starts at once.
 function Room:UpdateQiuQian(swing)
   local node = self.Scene and self.Scene.node:Find('swing_' .. swing)
   if not node then return end

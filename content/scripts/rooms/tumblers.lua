@@ -1,30 +1,30 @@
--- Tumblers come out in a social room now and then, and are gone a minute later. The first player at one has it until
--- then, and a present for good. The list of slots tells who has which; its seed is the time at which they came.
+-- Tumblers appear in a social room now and then, for a minute. The first player at a tumbler catches it, and gets a
+-- present. The list of slots tells who has caught which; its seed is the time at which they appeared.
 
 Tumblers = {}
 
 GlobalConfig.Tune {
   BUDAOWENG_CNT = 5,           -- as many as stand in tumblers.prefab
   BUDAOWENG_GIFTID = 25004,
-  BUDAOWENG_CD = 300,          -- from one time to the next; seconds
+  BUDAOWENG_CD = 300,          -- seconds from one appearance to the next
   BUDAOWENG_TIMELIMIT = 60,
 }
 
-local kSquare = Vector3(2.1, 0.04, -4.3)  -- its middle, in the room's scene
+local kSquare = Vector3(2.1, 0.04, -4.3)  -- the middle of the square in the room's scene
 
 local function secondsLeft(room)
   local goneAt = room.TumblerRandSeed + GlobalConfig.values.BUDAOWENG_TIMELIMIT
   return #room.TumblersUsnLst > 0 and math.max(goneAt - Client.Instance:ServerTime(), 0) or 0
 end
 
--- In the scene, and the count-down over it.
+-- Shows the tumblers in the scene, and the count-down of their time.
 function Tumblers.Show(room)
   local left, scene = secondsLeft(room), room.Scene.node
   local all = scene:Find 'tumblers'
   if left > 0 then
     all = all or PrefabManager.Load('tumblers', 'Effect/Town/tumblers', scene)
     all:SetPosition(kSquare)
-    all:SetAngles(Vector3(0, room.TumblerRandSeed % 360, 0))  -- elsewhere each time
+    all:SetAngles(Vector3(0, room.TumblerRandSeed % 360, 0))  -- turned differently each time
   end
   for i = 1, all and all:ChildCount() or 0 do
     all:Child(i - 1):SetActive(left > 0 and room.TumblersUsnLst[i] == 0)
@@ -48,7 +48,7 @@ function Tumblers.Take(room, holders, seed)
   if room.isStaged and RoomKinds.IsSocial(room) then Tumblers.Show(room) end
 end
 
--- Their time is over: the client's count-down says so, once for each.
+-- Hides the tumblers when their time is over. The client's count-down raises this once for each.
 Ears():Listen(MsgHandle.MH_Tumblers, MsgAction.MA_Tumblers, function()
   local room = Room.CurrentRoom()
   if not room.isStaged or not RoomKinds.IsSocial(room) then return end
@@ -60,7 +60,7 @@ end)
 local open = body(SocialRoomWindow, 'OnOpen')
 function SocialRoomWindow:OnOpen(pars)
   local room = Room.CurrentRoom()
-  if secondsLeft(room) == 0 then room.TumblersUsnLst = {} end  -- it was over while the window was closed
+  if secondsLeft(room) == 0 then room.TumblersUsnLst = {} end  -- their time ended while the window was closed
   open(self, pars)
   Tumblers.Show(room)
 end

@@ -1,11 +1,11 @@
--- What the player sees of a waiting room: the camera goes with his avatar, and in a social room nothing fills the picture.
+-- The camera in a waiting room: it follows the player's avatar, and in a social room nothing close fills the picture.
 
 RoomView = {}
 
 local kTownTilt, kTownDistance = 15, 2.6
 
--- The first look at the town is over the places where others stand or will come, past posts that would hide the player,
--- and past stalls and those who are close: what is before the camera would fill it.
+-- Returns the first view of the town: over the places where players stand, and not where posts would hide the player,
+-- or where stalls or players before the camera would fill the picture.
 local function townView(room, me)
   local kElbowRoom, kTurn, kWidestTurn = 2.3, 10, 90  -- units; degrees to either side
   local own, tilt, marks = RoomAvatars.OwnPlace(room), math.rad(kTownTilt), room.Scene.positions
@@ -67,8 +67,7 @@ local function keepViewFree(room, me)
   end
 end
 
--- Where the screen is narrow, the first dancer would stand under the stick and could not be tapped. There the view is
--- wider.
+-- Widens the view on a narrow screen, where the first dancer would stand under the stick and could not be tapped.
 function RoomView.KeepStickFree(room)
   local kStick, kElbow = 164, 0.13  -- units at the left edge; of half the screen's height
   local camera = CameraControl.Instance:MainCamera()
@@ -88,7 +87,7 @@ function RoomView.KeepStickFree(room)
   end)
 end
 
--- The camera goes with the player while he may walk; a watcher pans it himself.
+-- The camera follows the player's avatar while it may walk; watchers pan the camera themselves.
 function RoomView.FollowPlayer(room)
   local me = room:PlayerInSofa(RoleManager.Instance:UID()) and room:GetMyRole()
   if not me or me.isFollowed or RoomKinds.Of(room).voice then return end

@@ -13,7 +13,7 @@ end
 
 function RoomWalks.TellPlace(me) send(me:GetPosition(), me.node:Forward(), true) end
 
--- On a stage the dancers' pads stand a little above the floor.
+-- Returns the height of the floor. The dancers' pads on a stage are a little higher.
 local function floorAt(room, place)
   local ground = WalkGround.Instance and WalkGround.Instance:Nearest(place).y
   for index = 1, RoomSlots.dancers do
@@ -23,11 +23,11 @@ local function floorAt(room, place)
   return ground or place.y
 end
 
--- Routine for the own avatar while the player steers it: calls `tell(isLast)` at intervals, and once at the end.
+-- Routine for the player's avatar while it is steered: calls `tell(isLast)` at intervals, and once at the end.
 function ReportSteps(me, tell, eachFrame)
-  local untilReport  -- none while he stands
+  local untilReport  -- seconds; nil while the avatar stands
   while true do
-    while me:frozen() do wait() end  -- where he is held is not his place
+    while me:frozen() do wait() end  -- a held avatar is not at its own place
     if me.isMoving then
       if eachFrame then eachFrame() end
       untilReport = (untilReport or kReportSeconds) - Time.Frame()
@@ -52,7 +52,7 @@ function RoomWalks.Report(room, me)
     not RoomKinds.IsSocial(room) and stayOnFloor or nil)
 end
 
--- Where a walk to `point` ends: on the ground, and in front of anybody standing there.
+-- Returns where a walk to `point` ends: on the ground, and in front of anybody who stands there.
 local function stopAt(room, role, point)
   local kStep, from = 0.25, role:GetPosition()
   local ground, way = WalkGround.Instance, Vector3(from.x - point.x, 0, from.z - point.z)
@@ -66,13 +66,13 @@ local function stopAt(room, role, point)
   return place
 end
 
--- `arrived` runs there, unless something else came between.
+-- Walks to `point`. `arrived` runs there, unless the walk is interrupted.
 function RoomWalks.To(room, point, arrived)
   local me = RoomKinds.IsSocial(room) and room:GetMyRole()
   if not me or me.isMoving or me:frozen() or me.player.driversn ~= 0 or Room.iswaitingenterposres then return end
   if me.player.pos ~= Qm.SOCIAL_ROOM_POS.POS_NONE then return RoomSpots.Leave(room, point, arrived) end
-  point = stopAt(room, me, point)  -- newcomers see him there
-  me.player.posx, me.player.posy, me.player.posz = point.x, point.y, point.z  -- reserved from now on
+  point = stopAt(room, me, point)  -- players who enter see the avatar there
+  me.player.posx, me.player.posy, me.player.posz = point.x, point.y, point.z  -- reserves the place
   send(point, WalkAlong(me, point, arrived), true)
 end
 
@@ -84,14 +84,14 @@ function Room:RoomWalkRes(stream)
   slot.action = 0
   if not role or step.usersn == RoleManager.Instance:UID() then return end
   local place = Vector3(step.posx, step.posy, step.posz)
-  local function arrive()  -- along a wall he has not gone where he looks
+  local function arrive()  -- the sent direction: along a wall, avatars do not look where they go
     role:SetDirection(Vector3(step.dirx, 0, step.dirz))
     role:TakePassenger(false)
   end
   if RoomKinds.IsSocial(self) and step.finalstep and not role.isSteered then
     return WalkAlong(role, stopAt(self, role, place), arrive)
   end
-  if not role.isSteered then role:Controller():StopMove() end  -- he has taken the stick on his way elsewhere
+  if not role.isSteered then role:Controller():StopMove() end  -- the player has taken the stick during a walk
   role.isSteered = not step.finalstep
   for i, corner in ipairs(step.pos) do
     local facing = step.dir[i] or { x = 0, z = 0 }

@@ -1,6 +1,6 @@
 -- Banners that players and the server send to everybody.
 
-local kTimes = 2  -- that the text scrolls by
+local kTimes = 2  -- how often the text scrolls by
 
 function GameNetHandler:OnHenFuRes(stream)
   local banner = Messages.Read('CS_PacketChatHengfuRes', stream)

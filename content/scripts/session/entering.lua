@@ -1,13 +1,13 @@
--- From a server's tables into the game.
+-- Enters the game once the server's tables are there.
 
--- At the sign-in it is a box, unless one is open. During the game it is a short hint, so that the reconnect window
--- stays and nothing covers a round.
+-- Tells why the server refuses. At the sign-in in a box, unless one is open; during the game in a short hint, so
+-- that the reconnect window stays and nothing covers a round.
 function GameNetHandler:TellWhyNobodyEnters(result)
   local isRead = not self.isInGame and Qm.UIManager.OpenWindow('MessageBoxWindow2', { ResultCodes.Text(result) })
   if not isRead then Helper.CheckServerErrorCode(result) end
 end
 
--- All tables are there: after entering a server, or because they have changed in the middle of the game.
+-- Runs when all tables are there: after entering a server, or because they have changed during the game.
 function GameNetHandler:CheckFileFinish()
   for _, name in pairs(self.tableNames) do DataManager.Instance:LoadServerTable(name) end
   NewRows.Drop()
@@ -20,14 +20,14 @@ function GameNetHandler:CheckFileFinish()
   elseif self.isInGame then  -- reconnected
     self:RequestAccountInfos()
     WebFileOperate.Instance:sendPHPUrlReq()  -- a restarted server has lost the tickets
-    ChatManager.Instance:SendChatLeaveMsgReq()  -- what was whispered meanwhile
+    ChatManager.Instance:SendChatLeaveMsgReq()  -- private messages sent meanwhile
     LoversTreeMgr.Ins:GameEnterForward()  -- news of letters and couples
-    MusicManager.Instance:GetStarInfoReq()  -- what was won
-    self:OnGetAmIZhuboReq()  -- with the sixth star a studio
+    MusicManager.Instance:GetStarInfoReq()  -- stars won meanwhile
+    self:OnGetAmIZhuboReq()  -- whether the sixth star has brought a studio
     local people = SocialSystemMgr.Ins
-    people:SendFriendListReq()  -- whom she follows by now, and has blocked
+    people:SendFriendListReq()  -- players whom the player follows or blocks by now
     people:SendBlackFriendListReq()
-    people.sendPosX = 0 / 0  -- the server keeps it per connection
+    people.sendPosX = 0 / 0  -- forgets the sent place, which the server keeps per connection
     people:SendSetPosReq()
     Raise(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, 0.0, true)
   else
@@ -35,8 +35,8 @@ function GameNetHandler:CheckFileFinish()
   end
 end
 
--- The own record is complete before anybody else hears of it. The first one after the sign-in opens the lobby, unless
--- the platform's sign-in window is there to do it.
+-- Completes the player's own record before others are notified of it. The first one after the sign-in opens the
+-- lobby, unless the platform's sign-in window does.
 function GameNetHandler:GetSelfUserInfoRes(stream)
   local info = Messages.Read('CS_PacketUserinfoSelfRes', stream).userinfo
   if not info then return end
@@ -46,7 +46,7 @@ function GameNetHandler:GetSelfUserInfoRes(stream)
   local before = known and known.Level or 0
   roles:SetSelfData(roles:CheckRoleData(info))
   local level = roles:SelfData().Level
-  if before > 0 and before < level then  -- won while offline
+  if before > 0 and before < level then  -- a level reached while offline
     Winnings.Tell('RoleLevelUpWindow', { level, {}, 0, before })
   end
   if Settings.GetInt('GUEST', 0) == 1 then Settings.SetText('GUEST_NICK', info.baseinfo.nick) end  -- for the welcome

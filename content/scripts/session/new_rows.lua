@@ -9,7 +9,7 @@ local kCharts = { 'Classic/%d-1.bytes', 'Vos/%d-1.txt', 'Taigu/%d-1.txt', 'Bubbl
 
 local function isHere(path) return Common.ResourceLoader.Exists(path) end
 
--- By table: whether the game has what a row needs.
+-- By table: true if the game has the files that a row needs.
 local kIsWhole = {
   dancesong = function(song)
     local modes = {}

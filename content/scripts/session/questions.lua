@@ -1,7 +1,7 @@
--- When the questions and the news of others come up: one after the other, as soon as the player is free for them.
+-- Decides when questions and news from others are shown: one after the other, as soon as the player is free.
 
--- From a round's start until its results are left, and on the way to a place, a window would be gone before it is read.
--- What she has won is hers to look at first.
+-- False from a round's start until its results are left, and on the way to a place, since a window would close unread;
+-- also while the player looks at what he has won.
 function LoversTreeMgr:UserIsFree()
   local room = Room.CurrentRoom()
   local isUnderWay = SceneManager.Instance.startLoad or RoomFlow.IsKnocking()
@@ -10,7 +10,7 @@ function LoversTreeMgr:UserIsFree()
   return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end
 
--- No questions while a paid animation plays.
+-- Windows with their fields that are true while a paid animation plays: no questions then.
 local kPlays = { WaWaJiWindow = 'isAnimPlaying', LuckyDrawWindow = 'm_bIsTurning', LotteryWindow = 'IsLotterying' }
 
 function NoticeMsgMgr:MayAsk()
@@ -21,7 +21,7 @@ function NoticeMsgMgr:MayAsk()
   return body(NoticeMsgMgr, 'MayAsk')(self)
 end
 
--- An invitation into a room waits until she has left her own, and runs out soon.
+-- Returns the next question. An invitation to a room comes first, since it runs out, but not in another room.
 local function nextOf(notices)
   local kinds, first = NoticeClassName, nil
   for _, kind in ipairs(notices:NoticeMsgDic()) do
@@ -34,11 +34,11 @@ local function nextOf(notices)
   return first
 end
 
--- Most are about the partner, whose record may still be on its way.
+-- False while the partner's record is still awaited: most questions are about the partner.
 local function knowsPartner() return LoversTreeMgr.Ins.coupleInfo ~= nil or RoleManager.Instance:SelfData().CoupleID == 0 end
 
--- What she has said to one question may settle the next: her yes to a guild, or to a letter. After a lost connection,
--- the client requests all of it again.
+-- When the player last answered a question. The next one waits for the server, since a yes to a guild or a letter may
+-- settle it. After a lost connection, the client requests all questions again.
 local askedAt = 0
 function NoticeMsgMgr:Answered(kind)
   body(NoticeMsgMgr, 'Answered')(self, kind)

@@ -4,7 +4,7 @@ function ReloginWindow:OnOpen(pars)
   self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]
   self.callback, self.json = pars[5], pars[6] or ''
   Connection.Forget()
-  local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- no other choice has been made
+  local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- while it is this window
   local function connect()
     Connection.Open(function(unreachable)
       if not isWaiting() then return end
@@ -20,9 +20,9 @@ function ReloginWindow:OnOpen(pars)
   ExcuNativeInterface.ExcuNative(SdkLoginCmd.login(self.json), function(reply)
     if not isWaiting() then return end
     if reply.res ~= '0' then return self:NobodyAnswers() end
-    Settings.SetInt('lastLoginType', tonumber(reply.logintype) or 0)  -- abroad it is asked for again by this
+    Settings.SetInt('lastLoginType', tonumber(reply.logintype) or 0)  -- editions abroad use it next time
     self.username, self.passwd, self.json = reply.username, reply.password or '', reply.result
-    Settings.SetText('LOGINJSON', string.format('{"userid":%q}', reply.username))  -- for the orders; no secret
+    Settings.SetText('LOGINJSON', string.format('{"userid":%q}', reply.username))  -- for payments; no secret
     connect()
   end)
 end

@@ -7,9 +7,9 @@ local kWindows = {
   'RoleLevelUpWindow', 'HeartGiftWindow', 'CommonRewardWindow', 'PetResolveWindow', 'PetLevelUpWindow', 'BabyLevelUpWindow',
 }
 
-local waiting = {}  -- the windows of news that are still to be told
+local waiting = {}  -- the windows that still have to open, by their news
 
--- `rest` runs once the window is open.
+-- Opens `window` with `news` as soon as the player is free. `rest` runs after that.
 function Winnings.Tell(window, news, rest)
   local winner = RoleManager.Instance:UID()
   waiting[news] = window
@@ -26,7 +26,7 @@ function Winnings.Tell(window, news, rest)
   end)
 end
 
--- All news at once, for one window.
+-- Returns all news that wait for a window, so that it can show them together.
 function Winnings.Take(window)
   local all = {}
   for news, its in pairs(waiting) do

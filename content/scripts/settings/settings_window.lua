@@ -15,7 +15,7 @@ local volumes = {
 }
 -- A switch that is on allows what its key refuses.
 local refusals = { 'RefuseInvite', 'RefuseShake' }
--- The server keeps these, since it is the one that refuses; each with its field of the own record.
+-- Refusals that the server keeps and applies, each with its field in the player's record.
 local letters = { RefuseOrder = 'RefuseOrderEmail', RefuseLover = 'RefuseLover' }
 
 local openWindow
@@ -50,7 +50,7 @@ function SysSet:OnInit()
   self:On('Board/SignOut', function() GameNetHandler.Instance:LeaveAccount() end)
 end
 
--- An invitation that lies over the settings has the same switch.
+-- Updates the switches: an invitation that lies over the settings has the same ones.
 function SysSet:OnUpdate()
   for _, key in ipairs(refusals) do self:Part('Toggle', 'Board/' .. key):SetSilently(Settings.GetInt(key, 0) ~= 1) end
 end
@@ -60,7 +60,7 @@ function SysSet:ShowLetters()
   for name, field in pairs(letters) do self:Part('Toggle', 'Board/' .. name):SetSilently(not me[field]) end
 end
 
--- The way to customer service, with a dot while an answer waits.
+-- Binds the button to customer service, which has a dot while an answer waits.
 function SysSet:InitService()
   self.serviceDot = self.window:GetChild 'Board/Service/Dot'
   self:On('Board/Service', function() Qm.UIManager.OpenWindow('GMWindow', {}) end)

@@ -1,10 +1,10 @@
--- The cart and the saved look: their lines, the coupon, and paying.
+-- The windows of the cart and of the saved look: their lines, the coupon, and paying.
 
 local kTooFewDiamonds, kPickFirst, kOwnedForGood, kFiveAtMost = 28, 172, 176, 2172
 local kOfABaby, kMostWished, kSkin = 1, 5, 330
 local kBoard = 'Right/Board/'
 
--- Of the entries that sell a thing: the one that was picked, its place from 0, and how many.
+-- Returns which of an item's `entries` the player has picked, its index from 0, and how many.
 function CartChoice(entries)
   for i, entry in ipairs(entries) do
     local count = ShopDataManager.Instance.SelectShopItemNums[entry.ShopID]
@@ -45,7 +45,7 @@ local function bind(self)
   self.OneCost, self.DoubleCost = board:Find 'OneCost', board:Find 'Cost'
   self.ticket, self.sendNeedLevel = board:Part('Toggle', 'Coupons/Use'), Helper.GetGlobalConfig 'GIVE_NEED_LEVEL'
   self.returnBtn:SetClick(function() self:OnReturn() end)
-  Listener.Get(self.Root):SetClick(function() self:OnReturn() end)  -- beside the board
+  Listener.Get(self.Root):SetClick(function() self:OnReturn() end)  -- a tap beside the board
   self.pay:SetClick(function() self:OnPay() end)
   self._CutoffItems = BagDataManager.Instance:GetCutoffItems()
   for _, coupon in ipairs(self._CutoffItems) do
@@ -76,7 +76,7 @@ function CheckoutWindow:UpdateCart()
   self.pay:SetDisabledLook(isEmpty(self))
 end
 
--- Such a thing may lie in the cart as a gift, but the server would refuse the whole purchase.
+-- True if the cart has an item owned for ever, perhaps as a gift: the server would refuse the purchase.
 local function saysOwnedForGood(self)
   for code in pairs(self.buyItems) do
     if ItemCell.IsOwnedForGood(code) then
@@ -87,7 +87,7 @@ local function saysOwnedForGood(self)
   end
 end
 
--- What may be bought again, though she needs only one: a second pet becomes crystals, a second tone does nothing.
+-- Names items needed only once: a second pet becomes crystals, a second skin tone does nothing.
 local function spares(self)
   local names, instead = {}, nil
   for code, count in pairs(self.buyItems) do
@@ -107,7 +107,7 @@ local function askAboutSpares(self, names, instead)
     Text('shop_spare', table.concat(names, ', '))
   local name = self.ConfigData.winName
   Box.Ask(names[2] and Text 'cart_title' or names[1], question, function()
-    if not Qm.UIManager.GetWindow(name) then return Hint 'shop_new_prices' end  -- which closed it
+    if not Qm.UIManager.GetWindow(name) then return Hint 'shop_new_prices' end  -- new prices have closed it
     self:SendPurchase()
   end)
 end
@@ -154,7 +154,7 @@ function CartWindow:OnClickWish()
   Qm.UIManager.OpenWindow('GoToWishWindow', { self._AskSelectItems })
 end
 
--- The saved look, or with [1, baby, things] a baby's
+-- The window of the saved look, or with [1, baby, items] of a baby's
 
 function LookToBuy(look)
   local codes = {}
@@ -172,11 +172,11 @@ function CartSaveWindow:OnOpen(pars)
   self:UpdateTotals()
 end
 
--- What was tried on is the player's own now.
+-- Wears items that were tried on, and have now been bought.
 function WearTried(codes)
   if #codes == 0 then return end
   for _, code in ipairs(codes) do
-    if ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_ITEM then  -- a tone of the skin
+    if ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_ITEM then  -- a skin tone
       AskServer('CS_PacketItemUseReq', { itemcode = code, itemcnt = 1 })
     else
       AskServer('CS_PacketItemEquipReq', { itemcode = code, inuse = true })

@@ -1,4 +1,4 @@
--- What the cells of the shelves and of the sale show.
+-- Fills the cells of the shop's shelves and of its sale.
 
 local tags = {
   [SaleStatus.New] = { 'shop_new', 'pic_biaoqian_lv' }, [SaleStatus.Hot] = { 'shop_hot', 'pic_biaoqian_red' },
@@ -9,7 +9,7 @@ function ShopItemInfo:SetData(entry, onSelect, flyPanel)
   self:ShowItem(entry.ID, entry.Times)
   local item = ItemDataManager.Instance:GetItem(entry.ID)
   local isForGrownBabies = item.Type == Qm.BIGTYPE.BIGTYPE_BABY_AVATAR and item.Value > 1
-  if self.babystar then  -- the stage that it is for
+  if self.babystar then  -- the baby's stage from which clothes fit
     self.babystar:SetActive(isForGrownBabies)
     self.babystarlabel.text = tostring(item.Value)
   end
@@ -52,7 +52,7 @@ local tellOfOffer = body(ShopWindow, 'OnZhekouBuyRes')
 function ShopWindow:OnZhekouBuyRes(stream)
   local answer = Messages.Read('CS_PacketShopZhekouBuyRes', stream)
   local offer = answer.res == Qm.ret_error_code.ERROR_NONE and answer.targetsn == 0 and offers[answer.id]
-  local isHere = offer and offer.type ~= Qm.ZHEKOU_SHOPTYPE.ZHEKOU_TUANGOU  -- a group's comes by mail
+  local isHere = offer and offer.type ~= Qm.ZHEKOU_SHOPTYPE.ZHEKOU_TUANGOU  -- group purchases come by mail
   if isHere and RoleManager.Instance.Cart:SavedHasItem(offer.itemcode) then WearTried { offer.itemcode } end
   tellOfOffer(self, stream)
 end
@@ -62,7 +62,7 @@ function ShopWindow:OnZhekouItemsRes(stream)
   offers = {}
   for i, offer in ipairs(Messages.Read('CS_PacketShopZhekouInfoRes', stream).shopinfo) do
     list[i], offers[offer.id] = offer, offer
-    ShopDataManager.Instance:GetItemShops(offer.itemcode)  -- whose price this one follows
+    ShopDataManager.Instance:GetItemShops(offer.itemcode)  -- notes a reading: the offer depends on this price
   end
   table.sort(list, function(left, right)
     local order = ShopDataManager.Instance:ComepareZheKou(left, right)

@@ -1,4 +1,4 @@
--- Things for the points of the lottery: the rows of the second kind in the table of exchanges.
+-- The shop for the lottery's points. It sells the rows of kind 2 in the table of exchanges.
 
 LotteryShopWindow = class(WindowScript)
 
@@ -9,7 +9,7 @@ function LotteryShopWindow:Points() return RoleManager.Instance:SelfData().Lotte
 function LotteryShopWindow:OnInit()
   self:On('TopLeft/Back', function() Qm.UIManager.ReturnOpenWindow() end)
   self:ListenForAnswers()
-  self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowOffers() end)  -- includes the bag
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:ShowOffers() end)  -- the record includes the bag
   self:ShowOffers()
 end
 

@@ -5,7 +5,7 @@ Mannequin = class()
 
 local kPreviewLayer = 9
 local kFaces = 170
--- Its places before its camera, on foot and seated, and where it looks then.
+-- Places before the camera, standing and seated, and the angle by which a seated avatar looks past it.
 local kInShops = { stands = Vector3(0, -0.9, 3.2), rides = Vector3(0, -1.15, 5.1), ridesPast = 150 }
 
 function Mannequin.New(window, places)
@@ -24,7 +24,7 @@ end
 
 function Mannequin:End() AvatarCameras.Instance:DelCamera(self.camera) end
 
--- As the player is, on foot; of the other gender in its common clothes. From then on the fitting room dresses it.
+-- Dresses it like the player without a ride, or in the other gender's default clothes, for `FittingRoom`.
 function Mannequin:Dress(gender)
   RoleManager.Instance:SetExtra(self.role)
   local own = RoleManager.Instance:SelfData()
@@ -41,7 +41,7 @@ function Mannequin:Wear(data, showsThrone)
   self:Place()
 end
 
--- After each change: a ride or a throne needs more room.
+-- Call it after each change: avatars on a ride or a throne need more room.
 function Mannequin:Place()
   local role = self.role
   role.node:SetLayerOfTree(kPreviewLayer)

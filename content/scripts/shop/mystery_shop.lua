@@ -1,6 +1,6 @@
--- The mystery shop and the party's: which offers each shows, and the questions before the player pays.
+-- The mystery shop and the party's shop: the offers of each, and the questions before the player pays.
 
--- Both get one list: the party's shop shows what party coins buy, the mystery shop the rest.
+-- The server sends one list for both: the party's shop shows what party coins buy, the mystery shop the rest.
 for window, takesCoins in pairs { [MysteryShopWindow] = false, [PartyDanceShopWindow] = true } do
   function window:GetItemDetailInfoById(id)
     local offer = body(DrawnShopWindow, 'GetItemDetailInfoById')(self, id)
@@ -18,7 +18,7 @@ local kMoney = {
   [Qm.MONEYTYPE.DCASH] = { own = 'PartyDanceCoin', question = 'mystery_buy_coins' },
 }
 
--- If she cannot buy it, tells her why instead.
+-- Asks before a purchase. If the player cannot buy the offer, tells why instead.
 function DrawnShopWindow:OnBuyClick(button)
   local buy, cell, name = body(DrawnShopWindow, 'OnBuyClick'), button:Parent(), self.ConfigData.winName
   local pid = cell.name
@@ -28,7 +28,7 @@ function DrawnShopWindow:OnBuyClick(button)
     return buy(self, button)
   end
   Box.Ask(ItemCell.ThingOf(offer.itemcode).Name, Text(money.question, offer.moneycost), function()
-    if Qm.UIManager.GetWindow(name) and cell.name == pid then buy(self, button) end  -- at midnight others come
+    if Qm.UIManager.GetWindow(name) and cell.name == pid then buy(self, button) end  -- offers change daily
   end)
 end
 
@@ -39,9 +39,9 @@ function DrawnShopWindow:OnRefresh()
   for _, id in ipairs(self.ShopIds) do
     if self:GetItemDetailInfoById(id) then shown[#shown + 1] = id end
   end
-  self.shownIds = shown  -- at midnight others come by themselves, and the other shop's stay
-  if self.iLeftRefreshCount == 0 then return redraw(self) end  -- the server says so
-  local cost = self.RefreshCost or Helper.GetGlobalConfig 'REFRESH_COST'  -- the party's shop keeps none
+  self.shownIds = shown  -- the offers to replace; the other shop's stay, and midnight may change them all
+  if self.iLeftRefreshCount == 0 then return redraw(self) end  -- the server refuses, and tells why
+  local cost = self.RefreshCost or Helper.GetGlobalConfig 'REFRESH_COST'  -- nil in the party's shop
   Box.Ask(Text 'mystery_redraw', Text('mystery_redraw_ask', cost), function()
     if Qm.UIManager.GetWindow(name) then redraw(self) end
   end)

@@ -1,4 +1,4 @@
--- Opened with [callback, money, order, tag, word]; calls back with [word, money, order, tag].
+-- The shop's search. Opened with [callback, money, order, tag, word]; calls back [word, money, order, tag].
 
 ShopSearchWindow = class(WindowScript)
 

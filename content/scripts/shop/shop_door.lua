@@ -1,4 +1,4 @@
--- Into the shop, to the page that has a thing, with nothing else on it.
+-- Opens the shop at an item: on its page, with no other items.
 
 ShopDoor = {}
 

@@ -1,15 +1,15 @@
--- The shop's window: trying on, the buttons that count what is picked, and the doors to the other shops.
+-- The shop's window: trying on, the buttons that count what is picked, and the buttons to the other shops.
 
 GlobalConfig.AddTold { REFRESH_COST = 200, ZODIAC_REDRAW_STEP = 2 }
 GlobalConfig.Tune { GIVE_NEED_LEVEL = 1 }
 
-local kToAPage, kCouplesTab = 2, 3  -- the first parameter, when the second names a page; the tab without words
+local kToAPage, kCouplesTab = 2, 3  -- first parameter, if the second names a page; the tab for couples
 local kSheetBelow = Vector3(0, -420, 0)
 local kTitles = { Normal = 'menu_shop', Boutique = 'shop_boutique', Sale = 'shop_sale' }
 
 local function cart() return RoleManager.Instance.Cart end
 local function itemOf(code) return ItemDataManager.Instance:GetItem(code) end
-local function buysLook() return #cart().CartItems == 0 and #LookToBuy() > 0 end  -- by the great button
+local function buysLook() return #cart().CartItems == 0 and #LookToBuy() > 0 end  -- the large button buys it
 local function mark(code) Raise(MsgHandle.MH_ShopItemSelect, MsgAction.MA_ShopItemSelect, code) end
 
 local function findParts(self)
@@ -54,7 +54,7 @@ local function showPage(self, page)
   showHeading(self)
 end
 
--- In the player's own things, with the saved look over them.
+-- Shows the player's own clothes, or the other gender's, with the saved look over them.
 local function dress(self, gender)
   self._Gender, self.shopNormal._Gender = gender, gender
   self.shopNormal._isSelfGender = gender == RoleManager.Instance:SelfData().Gender
@@ -88,7 +88,7 @@ end
 function ShopWindow:OnOpen(pars)
   TopUI.Instance:Show { TopName.Riches, TopName.Tip }
   if cart():GetCartItemBagCount() < #cart().CartItems then cart():ClearCart() end  -- babies' clothes left by a disconnect
-  if #cart().CartItems == 0 then ShopDataManager.Instance.SelectShopItemNums = {} end  -- a new sign-in leaves them behind
+  if #cart().CartItems == 0 then ShopDataManager.Instance.SelectShopItemNums = {} end  -- left from an earlier sign-in
   self.page, self.mannequin = 'Normal', self.mannequin or Mannequin.New(self)
   dress(self, self._Gender)
   if pars and pars[1] == kToAPage and pars[2] then self:DoChangePage { pars[2] } end
@@ -110,7 +110,7 @@ function ShopWindow:OnReturn()
   Box.Ask(Text 'menu_shop', Text 'shop_leave', answer(true), answer(false), Text 'leave')
 end
 
--- The cart, the look or the bag has changed.
+-- Updates the window when the cart, the saved look or the bag has changed.
 function ShopWindow:OnRefresh()
   if not self.mannequin then return end
   local picked, worn, gold, diamonds = #cart().CartItems, #LookToBuy(), 0, 0
@@ -135,13 +135,13 @@ function ShopWindow:OnSelectItem(item)
   if FittingRoom.IsTriedOn(item) == nil then return end
   local wore = FittingRoom.Wears(item)
   FittingRoom.TakeOff(item)
-  if FittingRoom.Wears(item) or not wore then FittingRoom.PutOn(item, true) end  -- what she came in stays on: she shows it
+  if FittingRoom.Wears(item) or not wore then FittingRoom.PutOn(item, true) end  -- the player's own clothes stay on
   self._PutOnFineItem = self.page == 'Boutique' and item or nil
   if item.Type ~= Qm.BIGTYPE.BIGTYPE_AVPET then self:AddSaveItem(item) end  -- a pet is not worn
   self:OnRefresh()
 end
 
--- The look is what the double shows, so a thing drops out of it when another takes its place.
+-- Adds an item to the saved look. The look is what the avatar shows, so an item that is replaced drops out.
 function ShopWindow:AddSaveItem(item)
   cart():AddSaveItem(item.ID)
   for i = #cart().SaveItems, 1, -1 do

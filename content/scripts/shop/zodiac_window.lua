@@ -40,7 +40,7 @@ function ConstellationShopWindow:OnInit()
     if FittingRoom.IsTriedOn(item) then WearTried { item.ID } end
     Hint(Texts.kInYourBag)
   end)
-  self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- includes the bag
+  self:Listen('CS_PacketUserinfoSelfRes', function() self:Show() end)  -- the record includes the bag
 end
 
 function ConstellationShopWindow:OnOpen()
@@ -78,7 +78,7 @@ function ConstellationShopWindow:Mark(code)
 end
 
 function ConstellationShopWindow:Redraw()
-  local cost, shown = self.redrawCost, self.offers  -- at midnight others come by themselves
+  local cost, shown = self.redrawCost, self.offers  -- both may change at midnight, while the box is open
   if not cost then return end
   Box.Ask(Text 'zodiac_title', Text('zodiac_redraw', cost),
     function()

@@ -1,4 +1,4 @@
--- What the small card of a player shows.
+-- Fills the small card of a player.
 
 require 'Lua.social.profile'
 

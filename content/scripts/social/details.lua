@@ -1,4 +1,4 @@
--- The personal page's first tab. On the own page birthday, city and motto can be changed.
+-- The personal page's first tab. On their own page, players can change birthday, city and motto.
 
 require 'Lua.social.profile'
 
@@ -78,7 +78,7 @@ local function tieUp(self)
   self:OnTap('Charm', function() Qm.UIManager.OpenWindow('CharmTipsWindow', {}) end)
   local motto = self:Part('InputField', 'OwnMotto')
   motto:AddSubmit(function() keepMotto(self) end)
-  motto:AddChange(function() self.isWritten = motto:HasFocus() end)  -- and not kept yet
+  motto:AddChange(function() self.isWritten = motto:HasFocus() end)  -- true while the player edits the motto
   motto.label.markup = false
   local function redraw() if self.isOpen then draw(self) end end
   self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_Fans, redraw)
@@ -98,7 +98,7 @@ function PersonalDetail:ShowInfo(data)
   if not self.ears then tieUp(self) end
   self.data = data
   if Profile.IsOwn(data.ID) then
-    SocialSystemMgr.Ins:SendFriendListReq()  -- for the counts
+    SocialSystemMgr.Ins:SendFriendListReq()  -- for the numbers of fans and of players followed
     LoversTreeMgr.Ins:SendCoupleInfoReq()    -- the partner may have a new name
   end
   draw(self)
@@ -123,7 +123,7 @@ function PersonalDetail:Destroy()
   self.ears = nil
 end
 
--- The city's wheel
+-- The wheel that chooses a city
 
 function SelectCityWindow:OnInit()
   self:OnTap('Mask/Background/Button_OK', function(go) self:OnClickOK(go) end)
@@ -136,7 +136,7 @@ function SelectCityWindow:OnOpen(pars)
   local cities, own = Profile.Choices 'server_cities', pars[2] or ''
   local isListed = own == ''
   for _, city in ipairs(cities) do isListed = isListed or city == own end
-  if not isListed then table.insert(cities, 1, own) end  -- as he wrote it when he began
+  if not isListed then table.insert(cities, 1, own) end  -- a city that the player has typed
   self.m_SelectCityCallBack, self.m_SelectCity = pars[1], own ~= '' and own or cities[1]
   self.m_City:SetStrList(cities, self.m_SelectCity)
   self:StartUpdate()

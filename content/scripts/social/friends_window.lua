@@ -1,4 +1,4 @@
--- Friends, fans, who is near, whom one has met, blocked or invited, and the search for a player.
+-- The friends' window: friends, fans, players nearby, met, blocked or invited, and the search for a player.
 
 require 'Lua.social.profile'
 
@@ -15,7 +15,7 @@ local function onlineFirst(list)
   return table.move(away, 1, #away, #there + 1, there)
 end
 
--- By the numbers of SocialSystemMgr.PreOpenType. `more` asks for a page of a list that the window keeps itself.
+-- Pages by the numbers of SocialSystemMgr.PreOpenType. `more` requests a page of a list that the window keeps.
 local pages = {
   { name = 'Friends', list = function() return onlineFirst(relations().friendList) end },
   { name = 'Fans', more = function(page) AskServer('CS_PacketFanInfoReq', { pageNo = page }) end },
@@ -172,7 +172,7 @@ function SocialSystemWindow:SearchPage(number, entries)
   self:Draw(true)
 end
 
--- A refusal names nobody: it may be that of an earlier search, and the right answer still come.
+-- Shows the player with a number. A refusal may answer an earlier search, so the right answer may still come.
 function SocialSystemWindow:TakeFound(answer)
   if self.page ~= kFound or not self.wanted or answer.info and answer.info.usersn ~= self.wanted then return end
   self.awaited = nil
@@ -183,7 +183,7 @@ function SocialSystemWindow:TakeFound(answer)
   self:Draw()
 end
 
--- The page to open first, if the opener has set one.
+-- Returns the page to open first, if the opener has set one.
 local function takeWish()
   local number = relations():PreOpenType()
   relations():SetPreOpenType(0)
@@ -231,14 +231,14 @@ function SocialSystemWindow:OnInit()
     self:SearchPage(answer.pageNo, answer.info)
     self:TakePage(kNearby, answer.pageNo, answer.info, function(entry) return not relations():IsBlack(entry.usersn) end)
   end)
-  -- A phone takes some seconds to learn where it is. A list scrolled on by then stays.
+  -- Asks for players nearby again when the phone knows its place, unless the player has scrolled the list on.
   function self.onFix() if self.page == kNearby and #self.entries <= kPageOfPlayers then self:AskFor(0) end end
   relations():AddPositionRefrashHandle(self.onFix)
   self:Listen('CS_PacketFanInfoRes', function(answer) self:TakePage(kFans, answer.pageNo, answer.info) end)
   self:Listen('CS_PacketInviteMaskListRes', function(answer) self:TakePage(kInvited, answer.page, answer.userinfo) end)
   self:Listen('CS_PacketSearchUserRes', function(answer) self:TakeFound(answer) end)
   self:Listen('CS_PacketFriendAddNoticeRes', function() relations():SendFriendListReq() end)
-  self:Listen('CS_PacketFriendListRes', function(answer)  -- also when a fan goes
+  self:Listen('CS_PacketFriendListRes', function(answer)  -- also sent when a fan leaves
     local before = self.fans
     self.fans = answer.myfan_cnt
     if before and before ~= self.fans and self.page == kFans then self:AskFor(0) end

@@ -15,7 +15,7 @@ local kAnswers = {
 }
 local kEvents = { MA_UserMenu = 'onUser', MA_SwitchPersonalBoard = 'OnSwitchPersonalBoard', MA_Refresh = 'onRefresh' }
 
--- Refreshes the open page: its player has said yes, or has left.
+-- Refreshes the open page: its player may have accepted a letter, or left a partner.
 local function lookAgain(self)
   if self:IsOpen() and self.m_Data and not Profile.IsOwn(self.m_Data.ID) then SocialSystemMgr.Ins:GoLookPlayer(self.m_Data.ID) end
 end
@@ -40,7 +40,7 @@ function SocialSystemMenu:OnInit()
     self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction[action], function(pars) self[handler](self, pars) end)
   end
   self.KissItEffect = self:Part('EffectTarget', 'Card/Kiss')
-  self.ears:Listen('CS_PacketCoupleConfessionRes', function(answer)  -- the own letter has gone out
+  self.ears:Listen('CS_PacketCoupleConfessionRes', function(answer)  -- the player's love letter has been sent
     if answer.res == 0 and self:IsOpen() and not Profile.IsOwn(self.m_curusersn) then self:OnShowKissEffect { true } end
   end)
   self.ears:Listen('CS_PacketCoupleReplynRes', function(answer) if answer.accept then lookAgain(self) end end)
@@ -59,7 +59,7 @@ function SocialSystemMenu:onUser(pars)
   if #pars < 4 then return end
   self.m_uiparam = { pars[1], pars[2], pars[3], pars[4] }
   self.m_curmenulist, self.m_curusersn, self.m_curusername, self.m_coupleid = pars[1], pars[2], pars[3], pars[4]
-  ListRows.Name(self:GetChild 'Actions', tostring(self.m_curusersn))  -- the next page may open under her finger
+  ListRows.Name(self:GetChild 'Actions', tostring(self.m_curusersn))  -- the next page may open under the finger
   local isOwn = Profile.IsOwn(self.m_curusersn)
   if isOwn then self:HideAllBtn() else self:handleMenuList() end
   self.m_SelectBoard:SetActive(isOwn)
@@ -78,22 +78,22 @@ function SocialSystemMenu:ShowInfo(board, data, showReturn)
   Profile.ShowGender(self:Part('Sprite', 'Card/Plate/Line/Gender'), data.Gender, true)
   self:GetChild 'Card/Plate/Line/Vip':SetActive(data.VIPLevel > 0)
   self:Part('Table', 'Card/Plate/Line'):Reposition()
-  if before ~= data then Profile.ShowFigure(self.m_PersonalInfo, before and data) end  -- the page has brought the first
+  if before ~= data then Profile.ShowFigure(self.m_PersonalInfo, before and data) end  -- the page opened with an avatar
   local actions = SocialSystemMenu.personType
   if data.CoupleID ~= 0 or RoleManager.Instance:SelfData().CoupleID ~= 0 then
-    actions = actions & ~(1 << BtnSlot.kissit)  -- letters go from one single player to another
+    actions = actions & ~(1 << BtnSlot.kissit)  -- only single players write love letters to each other
   end
   self:onUser { actions, data.ID, data.Name, data.CoupleID }
 end
 
 function SocialSystemMenu:HideInfo() self.m_PersonalInfo:SetActive(false) end
 
--- Back to the player who was shown before.
+-- Returns to the player who was shown before.
 function SocialSystemMenu:OnReturnClick()
   local data = table.remove(self.earlier)
   if not data then return end
   self:ShowInfo(data.PersonalBoardID, data, true)
-  table.remove(self.earlier)  -- the one who has just gone
+  table.remove(self.earlier)  -- ShowInfo has added the player who was shown until now
   self.m_Return:SetActive(#self.earlier > 0)
   Raise(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, true)
 end

@@ -4,9 +4,9 @@
 --   PersonalTabs.Add { type = 6, icon = 'sign_present', name = 'page_gifts', template = 'UI/social/GiftsTab',
 --                      make = PersonalGift }
 --
--- `type` orders them and is what PersonalDetail.curSelectType names: 0 details, 2 badges, 4 couple, 5 guild, 6 gifts,
+-- `type` orders the tabs, and PersonalDetail.curSelectType chooses one: 0 details, 2 badges, 4 couple, 5 guild, 6 gifts,
 -- 7 photos, 8 videos, 9 claw machine, 10 wishes. The template lies in the middle of a page of 600 x 400. `make` gets its
--- copy when the tab is first opened, and returns a ChildWindow with SetData(record); or `feed` tells it the player.
+-- copy when the tab is first opened, and returns a ChildWindow with SetData(record); or `feed` gives it the player's record.
 -- `redraw` shows what has changed in the record meanwhile.
 
 require 'Lua.social.profile'
@@ -23,7 +23,7 @@ PersonalTabs.Add { type = 0, icon = 'sign_info', name = 'page_about', template =
 PersonalTabs.Add { type = PersonalTabs.presents, icon = 'sign_present', name = 'page_gifts', template = 'UI/social/GiftsTab',
                    make = PersonalGift, redraw = function(tab) tab:UpdateGifts() end }
 
-local kFromBadgeHall = 3  -- as the second parameter
+local kFromBadgeHall = 3  -- second parameter that opens the badges
 local kOpenIcon, kClosedIcon = Color(1, 0.96, 0.87, 1), Color(0.45, 0.26, 0.35, 1)
 
 local function closeTab(self)
@@ -72,7 +72,7 @@ local function askAbout(player)
   if not Profile.IsOwn(player) then AskServer('CS_PacketUserinfoDetailReq', { targetsn = player }) end
 end
 
--- Updates the page: it polls, and the square asks when a player there has changed.
+-- Updates the page from a record: the page requests records regularly, and so does the square after changes.
 local function follow(self, detail)
   local data, tab = self.m_Data, self.openTab
   if not tab or Profile.IsOwn(data.ID) or not detail.baseinfo or detail.baseinfo.usersn ~= data.ID then return end
@@ -95,12 +95,12 @@ function PersonalWindow:OnInit()
     self.tabs[i] = tab
   end)
   self.ears = Ears()
-  self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, function()  -- the menu has another card
+  self.ears:Listen(MsgHandle.MH_SOCIAL, MsgAction.MA_ShowInfo, function()  -- the menu shows another player
     self.m_Data = Qm.UIManager.GetWindow 'SocialSystemMenu'.m_Data
     showPlayer(self)
   end)
   self.ears:Listen('CS_PacketUserinfoDetailRes', function(detail) follow(self, detail) end)
-  -- Only the server knows what a present or a block has changed.
+  -- Requests the record after a present or a block: only the server knows what has changed.
   self.ears:Listen('CS_PacketItemSendPresentRes', function(present)
     if present.res == 0 and present.targetsn == self.m_Data.ID then askAbout(present.targetsn) end
   end)

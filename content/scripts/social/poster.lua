@@ -7,10 +7,10 @@ local function showPicture(self, picture)
   self._bg:CropToFill()
 end
 
--- Shows the screen behind the poster.
+-- Takes a picture of the screen as the poster's background.
 local function showScreen(self)
   self.Root:SetActive(false)
-  self._bg2.node:SetActive(false)  -- it would cover the text
+  self._bg2.node:SetActive(false)  -- the logo would cover the text
   Game.Instance:StartRoutine(Photograph.Take(function(picture)
     if not self.Root then return end
     showPicture(self, picture)
@@ -18,7 +18,8 @@ local function showScreen(self)
   end))
 end
 
--- Saves a picture that the player has just taken, even if he does not share it.
+-- Opened with [whether to use one of the game's pictures, a new picture]. Saves a new one, even if not
+-- shared.
 function InviteNaiveBoyWindow:OnOpen(pars)
   self._mask = self:Part('Widget', 'Poster')
   self._bg, self._bg2 = self:Part('Image', 'Poster/Picture'), self:Part('Image', 'Poster/Logo')

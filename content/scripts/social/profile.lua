@@ -1,4 +1,4 @@
--- How a player's facts are put into words and pictures, wherever he is shown.
+-- Puts facts about players into words and pictures, for all windows.
 
 Profile = { firstDaysOfSigns = { 20, 19, 21, 20, 21, 21, 23, 23, 23, 23, 22, 22 } }  -- by the month in which each begins
 
@@ -7,9 +7,9 @@ local kSigns = { 'aquarius', 'pisces', 'aries', 'taurus', 'gemini', 'cancer', 'l
 local kLevelTables = { Charm = '_charmLevelExpDatas', Popularity = '_popularLevelExpDatas', Riches = '_consumeLevelExpDatas' }
 local kUnknown, kMedals = '-', 3
 local kRoomForThrone = Vector3(0, -0.25, 2.2)
-local kTurned = { width = 230, height = 300 }  -- where a finger turns the avatar: beside the buttons around it
+local kTurned = { width = 230, height = 300 }  -- size of the area in which a finger turns the avatar
 
--- The choices of a text that has them between bars.
+-- Returns the parts of a text that are separated by "|".
 function Profile.Choices(key)
   local choices = {}
   for choice in Text(key):gmatch '[^|]+' do choices[#choices + 1] = choice end
@@ -22,39 +22,39 @@ end
 
 function Profile.IsOwn(usersn) return usersn == RoleManager.Instance:UID() end
 
--- A medal for the first three, else the number. 0 is no place.
+-- Shows a medal for the first three places, else the number. 0 is no place.
 function Profile.ShowPlace(medal, label, place)
   local hasMedal = place >= 1 and place <= kMedals
   medal:SetSprite(hasMedal and 'rank_' .. place or '')
   label.text = hasMedal and '' or place > 0 and tostring(place) or kUnknown
 end
 
--- All points of Charm, Popularity or Riches: a record tells the level, and the points within it.
+-- Returns all points of Charm, Popularity or Riches: records have the level, and the points within it.
 function Profile.Amount(kind, level, points)
   local sizes = DataManager.Instance[kLevelTables[kind]]:GetUnits()
   for below = 1, math.min(level - 1, #sizes) do points = points + sizes[below] end
   return Profile.Grouped(points)
 end
 
-function Profile.SignOf(day, month)  -- 1: the sign that begins in January
+function Profile.SignOf(day, month)  -- returns 1 for the sign that begins in January
   return day >= Profile.firstDaysOfSigns[month] and month or (month + 10) % 12 + 1
 end
 
--- Its name and its sprite.
+-- Returns a star sign's name and its sprite.
 function Profile.StarSign(sign)
   if not kSigns[sign] then return kUnknown, '' end
   return Profile.Choices 'page_star_signs'[sign], 'zodiac_' .. kSigns[sign]
 end
 
--- A birthday is the same day all over the world, so it is kept as its noon by UTC. The 31st of February is a day in March.
+-- Returns a birthday as its noon in UTC, which is the same day all over the world. The 31st of February is a day in March.
 function Profile.BirthdayOf(year, month, day)
   local date = { year = year, month = month, day = day, hour = 12 }
-  os.time(date)  -- counts the days of its year
+  os.time(date)  -- sets `date.yday`
   local days = (date.year - 1970) * 365 + (date.year - 1969) // 4 + date.yday - 1
   return days * 24 * 3600 + 12 * 3600
 end
 
--- None for a birthday that is not told, or is no date.
+-- Returns the date of a birthday, or nil if the birthday is not given, or is no date.
 function Profile.Date(seconds)
   local isDate, date = pcall(os.date, '!*t', seconds)
   return seconds ~= 0 and isDate and date or nil
@@ -68,7 +68,7 @@ end
 function Profile.City(city) return city ~= '' and city or kUnknown end
 function Profile.Motto(motto) return motto ~= '' and motto or Text 'page_no_motto' end
 
--- The nick of the other one, or none.
+-- Returns the nick of a player's partner, or nil.
 function Profile.Partner(usersn, couple)
   if not couple or couple.coupleid == 0 then return end
   return couple.malesn == usersn and couple.femalenick or couple.malenick
@@ -83,7 +83,7 @@ function Profile.ShowGender(sprite, gender, isOnDark)
   sprite:SetColor(isOnDark and (isGirl and kGirlOnDark or kBoyOnDark) or isGirl and kGirl or kBoy)
 end
 
--- RoleBoardWindow's avatar stands in `frame`, between its children TopLeft and BottomRight. With a record, it is that player.
+-- Moves the avatar of RoleBoardWindow into `frame`, between its children TopLeft and BottomRight. `data` changes the player.
 function Profile.ShowFigure(frame, data)
   if data then
     Qm.UIManager.CloseWindow('RoleBoardWindow', true)

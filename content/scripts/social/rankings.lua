@@ -1,4 +1,4 @@
--- The rankings with their first on the throne, and what their places bring.
+-- The rankings, with the first player on the throne, and the rewards for places.
 
 require 'Lua.social.profile'
 
@@ -7,7 +7,7 @@ RankRewardsWindow = class(WindowScript)
 
 local types = Qm.RANK_TYPE
 
--- `prize` begins the names of its columns in the table of rewards. A feature may add its own.
+-- `prize` begins the names of a ranking's columns in the table of rewards. Features may add rankings.
 Rankings = {
   { type = types.RANK_TYPE_POPULAR, name = 'popularity', prize = 'pop', throne = RankingType.Popularity,
     value = function(line) return Profile.Amount('Popularity', line.popularlevel, line.popularexp) end },
@@ -89,7 +89,7 @@ end
 
 function RankingWindow:Ask() AskServer('CS_PacketRankInfoReq', { type = self.ranking.type }) end
 
--- Without lines they are still on their way.
+-- Draws the lines of a ranking. Without `all`, their answer is still awaited.
 function RankingWindow:Draw(all)
   local lines, own, value = {}, nil, self.ranking.value
   for place, line in ipairs(all or {}) do

@@ -2,7 +2,7 @@
 
 require 'Lua.social.profile'
 
--- On the piece UI/social/reward; `take` is what its button does.
+-- Fills the piece UI/social/reward. Its button calls `take`.
 local function showReward(row, code, words, progress, goal, isTaken, take)
   local item = ItemCell.ThingOf(code)
   ItemPicture.Show(row:Part('Image', 'Thing/Icon'), item)

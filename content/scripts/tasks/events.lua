@@ -4,7 +4,7 @@ require 'Lua.tasks.tasks'
 
 Events = {}
 WonderfulActivities = class(WindowScript)
-ActivityNewWindow = class(WonderfulActivities)  -- the name by which the claw machine opens it
+ActivityNewWindow = class(WonderfulActivities)  -- the claw machine opens the list by this name
 
 local isJigsawDone, pieceWaits = false, false
 
@@ -22,7 +22,7 @@ local function noteJigsaw(answer)
   for _, progress in ipairs(answer.taskprocess) do pieceWaits = pieceWaits or isFinished(progress) end
 end
 
--- Each opens a window, or does something of its own.
+-- Each event opens its `window`, or calls `open`.
 local kEvents = {
   { window = 'SevenBatWindow', icon = 'menu_growth', name = 'seven_title', about = 'event_seven',
     hasReward = function() return SevenBatMgr.Instance:HasReward() end,
@@ -59,7 +59,7 @@ function Events.HaveReward()
   return false
 end
 
--- The dot and the text change over time.
+-- Updates a card's dot and text, which change over time.
 local function refresh(card, event)
   card:Part('Label', 'About').text = event.about and Text(event.about) or Holiday.About()
   card:Find 'Dot':SetActive(hasReward(event))

@@ -1,4 +1,4 @@
--- The box among the events in which a gift code is written.
+-- The box in the list of events into which players write gift codes.
 
 GiftCode = {}
 

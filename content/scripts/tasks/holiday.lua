@@ -1,4 +1,4 @@
--- The festival's present, as the server tells when it is there.
+-- The festival's present. The server tells when the next one is ready.
 
 require 'Lua.tasks.tasks'
 
@@ -9,10 +9,10 @@ local kHour = 3600
 GlobalConfig.Tune {
   HOLIDAY_EXERCISE_OPEN = 1,       -- 0 while there is no festival
   HOLIDAY_GIFT_ID = 27107,
-  HOLIDAY_GIFT_CD = 4 * kHour,     -- from one present to the next
+  HOLIDAY_GIFT_CD = 4 * kHour,     -- seconds from one present to the next
 }
 
-local readyAt  -- server time; none until the server has told
+local readyAt  -- server time at which the present is ready; nil until the server tells it
 
 function Holiday.IsOn() return GlobalConfig.values.HOLIDAY_EXERCISE_OPEN ~= 0 end
 

@@ -2,7 +2,7 @@
 
 require 'Lua.core.global_config'
 
--- By the numbers of server/tasks/deeds.hpp: its picture, and the window in which it can be done, or each room, too.
+-- Deeds by the numbers of server/tasks/deeds.hpp: picture, window to do them in, and whether rooms serve, too.
 Deeds = {
   [1] = { 'menu_dance', 'DanceHallWindow' }, [2] = { 'menu_karaoke', 'SingHallWindow' },
   [3] = { 'star_on', 'DanceHallWindow' }, [4] = { 'menu_letter', 'ChatWindow', inRooms = true },
@@ -13,7 +13,7 @@ Deeds = {
   [13] = { 'menu_check_in', 'DailySign' }, [14] = { 'menu_growth', 'DanceHallWindow' },
   [18] = { 'menu_tasks', 'TaskWindow' }, [27] = { 'menu_karaoke', 'SingHallWindow' },
   [37] = { 'menu_dance', 'DanceMovieSelWindow' }, [38] = { 'menu_dance', 'DanceMovieSelWindow' },
-  [39] = { 'menu_dance', 'DanceMovieSelWindow' }, [40] = { 'star_on' },  -- in the store: see tasks.lua
+  [39] = { 'menu_dance', 'DanceMovieSelWindow' }, [40] = { 'star_on' },  -- rate in the store: see tasks.lua
 }
 
 local kDance, kSong, kStar, kChat, kWin, kNoMiss, kFollow, kPresent, kBuy, kSignIn, kLevel = 1, 27, 3, 4, 5, 6, 9, 10, 11, 13, 14
@@ -49,7 +49,7 @@ local rows = {
     { 10002, kLearnBubbles, 1, kGold, 100, 0, 'task_learn_bubbles' },
     { 10004, kLearnFallingNotes, 1, kGold, 100, 0, 'task_learn_falling' },
   },
-  plan = {  -- of growth: it is bought for FUNDS_COST diamonds
+  plan = {  -- the growth plan, which costs FUNDS_COST diamonds
     { 201, kLevel, 3, kDiamonds, 30, 0, 'task_plan_level' },
     { 202, kLevel, 5, kDiamonds, 40, 0, 'task_plan_level' },
     { 203, kLevel, 8, kDiamonds, 50, 0, 'task_plan_level' },
@@ -57,13 +57,13 @@ local rows = {
     { 205, kLevel, 16, kDiamonds, 80, 0, 'task_plan_level' },
     { 206, kLevel, 20, kDiamonds, 100, 0, 'task_plan_level' },
   },
-  prizes = {  -- for the points of the day's tasks
+  prizes = {  -- for the points of the daily tasks
     { prize.REWARD_POINT1, 0, 30, kGold, 200, 0, 'task_points' },
     { prize.REWARD_POINT2, 0, 50, kHorn, 2, 0, 'task_points' },
     { prize.REWARD_POINT3, 0, 80, kWoodenChest, 1, 0, 'task_points' },
     { prize.REWARD_POINT4, 0, 100, kDiamonds, 10, 0, 'task_points' },
   },
-  online = {  -- for the day's minutes in the game
+  online = {  -- for minutes online on the same day
     { 1, 0, 5, kGold, 100, 0, 'task_minutes' },
     { 2, 0, 15, kRose, 2, 0, 'task_minutes' },
     { 3, 0, 30, kGold, 300, 0, 'task_minutes' },

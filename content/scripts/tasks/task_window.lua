@@ -4,7 +4,7 @@ require 'Lua.tasks.tasks'
 
 TaskWindow = class(AskingWindow)
 
-local kTimeOnline = 1  -- the activity
+local kTimeOnline = 1  -- id of this activity in requests
 local kTabs = {
   Daily = { info = 'CS_PacketQuestInfoRes', take = 'CS_PacketQuestGetReq', key = 'questid' },
   Prizes = { info = 'CS_PacketQuestInfoRes', take = 'CS_PacketPointRewardGetReq', key = 'point', icon = 'menu_present' },
@@ -48,7 +48,7 @@ end
 
 function TaskWindow:Ask()
   self.taking = nil
-  AskServer('CS_PacketActivityInfoReq', {}) -- first: it says who has the growth plan
+  AskServer('CS_PacketActivityInfoReq', {}) -- first: the answer tells whether the player has the growth plan
   TaskManager.Instance:RequestQuestInfoList()
   TaskManager.Instance:RequestGrowthTaskInfo()
 end

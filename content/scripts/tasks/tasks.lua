@@ -1,4 +1,4 @@
--- The player's tasks as sent by the server, and the way to where each is done.
+-- The player's tasks as sent by the server, and the windows in which they can be done.
 
 require 'Lua.tasks.lists'
 
@@ -6,7 +6,7 @@ Tasks = {}
 
 local kPicture = 48
 local kSecondsToAskAgain = 20
-local kRate = 40  -- a deed
+local kRate = 40  -- the deed of rating the game
 
 function Tasks.Has(list, id)
   for _, each in ipairs(list) do
@@ -28,7 +28,7 @@ function Tasks.List(name)
   return list
 end
 
--- The growth plan as it is offered: one task with all that it brings, by its last goal.
+-- Returns the growth plan as one task on offer, with the sum of its rewards and its last goal.
 function Tasks.Offer()
   local plan, count = Tasks.List 'plan', 0
   for _, task in ipairs(plan) do count = count + task.count end
@@ -36,7 +36,7 @@ function Tasks.Offer()
   return last and { id = 0, deed = last.deed, goal = last.goal, item = last.item, count = count, points = 0, text = 'task_plan' }
 end
 
--- Each turns an answer into { task, done, isTaken } for the tasks of its list.
+-- Returns { task, done, isTaken } for each task of `list`. `stand(task)` reads the last two from an answer.
 local function standings(list, stand)
   local all = {}
   for i, task in ipairs(list) do
@@ -108,7 +108,7 @@ function TaskManager:onGetQuestAchInfoRes(stream)
   for _, line in ipairs(answer.process_info) do put(self.badgeTask, line.id, true) end
 end
 
--- On a desktop there is no store to do it in.
+-- Asks the player to rate the game. A phone opens the store for it, a desktop has none.
 local function rate()
   Box.Ask(Text 'rate_title', Text(Device.IsPhone() and 'rate_in_store' or 'rate_here'), function()
     if Device.IsPhone() then Device.OpenAddress(ClientConfigs.Instance.versionUrl) end
@@ -133,8 +133,8 @@ function Helper.OpenTraceWindowById(id, callback)
   if callback then callback() end
 end
 
--- A window that asks the server again by itself, as minutes pass.
--- It has `Ask`, and calls `KeepAsking` when it opens.
+-- Base class of windows that repeat their requests every kSecondsToAskAgain. They define `Ask`, and call
+-- `KeepAsking` when they open.
 AskingWindow = class(WindowScript)
 
 function AskingWindow:KeepAsking()
@@ -154,7 +154,7 @@ function Tasks.Celebrate(item, count)
   Qm.UIManager.OpenWindow('CommonRewardWindow', { { item }, { count }, Text 'task_yours' })
 end
 
--- These cells are wider than high, so that their counts fit; the picture stays square.
+-- Shows an item and its count. The cells are wide, so that the count fits; the picture stays square.
 function Tasks.ShowThing(cell, item, count)
   ItemCell.Show(cell, item, count)
   cell:Part('Image', 'Icon'):SetSize(kPicture, kPicture)

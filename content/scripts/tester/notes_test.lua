@@ -1,10 +1,10 @@
--- The way into the note tester: from the sign-in of a build with `Debug`, and by ./gallery NotesTestSettingWindow.
+-- Opens the note tester: from the sign-in of a build with `Debug`, and by ./gallery NotesTestSettingWindow.
 
 NoteTester = {}
 
 local kStage, kStagePicture = 'harbour_stage', 0
 
--- Without a server the songs are those that were packaged with the game.
+-- Loads the songs that are packaged with the game, since the tester has no server.
 local function loadSongs()
   DataManager.Instance._danceSongDatas:Load()
   local songs = MusicManager.Instance

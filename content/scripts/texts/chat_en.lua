@@ -12,7 +12,7 @@ Texts.Add('en', {
   [9008] = 'Welcome to the town!',
   [4197] = 'You can chat in the lobby from level {0}.',
 
-  -- In a room. {0} and {1} are the colours of names and of news.
+  -- Messages in a room. {0} and {1} are the colours of names and of news.
   [4116] = ' has come in.',
   [4117] = ' has left.',
   [449] = '[{0}]{3}[-][{1}] was removed by [-][{0}]{2}[-][{1}].[-]',
@@ -26,7 +26,7 @@ Texts.Add('en', {
   [8037] = 'The host wants to wait a little.',
   [8039] = 'The teams are not even yet.',
 
-  -- A line on a board: {0} the name, {3} its colour. The menu of a name.
+  -- A line on a board: {0} is the name, {3} its colour. Then the menu of a name.
   [2507] = '[{4}]to [-][{3}]{0}:[-]',
   [2508] = '[{3}]{0}:[-]',
   chat_sender = '{0}  [74425a]Lv.{1}   {2}[-]',

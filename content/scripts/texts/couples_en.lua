@@ -99,7 +99,7 @@ Texts.Add('en', {
   couple_fine_proposal = 'With a banner',
   couple_rings = 'Rings',
   couple_use = 'Wear',
-  couple_in_use = 'Worn', couple_chosen = 'Chosen',  -- to propose with
+  couple_in_use = 'Worn', couple_chosen = 'Chosen',  -- rings to propose with
   couple_buy = 'Buy',
   couple_not_yet = 'Not yet',
   couple_engaged = 'You are engaged! Open the wedding garden when your guests are ready.',
@@ -136,7 +136,7 @@ Texts.Add('en', {
   couple_part_now = 'Break up',
   couple_part_letter = 'Goodbye letter',
 
-  -- Who helps at a wedding
+  -- Helpers at a wedding
   [30] = 'Rewards',
   [2412] = 'Speaker', [2413] = 'Best man', [2414] = 'Best man', [2415] = 'Bridesmaid', [2416] = 'Bridesmaid',
   [2431] = 'For the speaker', [2432] = 'For the best man', [2433] = 'For the bridesmaid',

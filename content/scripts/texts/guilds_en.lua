@@ -1,13 +1,13 @@
 -- Guilds.
 Texts.Add('en', {
-  -- The guilds of the town: name and notice
+  -- The inhabitants' guilds: name and notice
   server_guild_bells = 'Night Bells|We dance after dark. Everybody is welcome.',
   server_guild_soles = 'Hot Soles|No song is too fast for us.',
   server_guild_kites = 'Kite Club|First the wind, then the drums.',
   server_guild_street = 'Drum Street|Come in, the door is open!',
   server_guild_sparks = 'Quick Sparks|We are new here. Are you, too?',
 
-  -- Its letters
+  -- Letters from a guild
   server_guild_title = 'About the guild {0}',
   server_guild_yes = '{0} has taken you in. Welcome!',
   server_guild_no = '{0} has no place for you this time. Other guilds are looking for people, too.',
@@ -104,7 +104,7 @@ Texts.Add('en', {
   [2344] = 'Unlock',
   [2345] = 'This badge has reached its highest level.',
   [2346] = 'Your guild has no room for so many.',
-  -- What has happened in the guild, and when
+  -- The log of a guild: events, and how long ago they were
   [2347] = '{0} has joined.', [2348] = '{1}{2} ago',
   [2349] = '{0} has left.', [2350] = '{1}{2} ago',
   [2351] = '{0} was removed.', [2352] = '{1}{2} ago',
@@ -145,7 +145,7 @@ Texts.Add('en', {
   [4056] = 'The guild has your application.',
   [5000] = 'Join',
   [5001] = 'At level {0} your guild can have {1} {1:member|members}.',
-  [5002] = '',  -- what the name's field begins with; the hint stands behind it
+  [5002] = '',  -- the name field's first text; its hint is elsewhere
   [5003] = 'now ',
   [5005] = 'You are no longer in your guild.',
   [9042] = 'Welcome to {0}!',

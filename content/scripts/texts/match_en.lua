@@ -1,6 +1,6 @@
 -- The dance round, and the drum.
 Texts.Add('en', {
-  [378] = '{0}', -- strokes of a roll, in the drawn digits; the word is a picture
+  [378] = '{0}', -- strokes of a roll, in drawn digits; the word beside them is a picture
   [412] = '0',
   [8053] = 'Waiting for the others: {0}',
   [814000] = 'Waiting for the others',

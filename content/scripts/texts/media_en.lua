@@ -1,6 +1,6 @@
 -- Uploads, and the media service.
 Texts.Add('en', {
-  -- Its address from host, port and path: in a private network, and elsewhere.
+  -- The media service's address from host, port and path: in a private network, and elsewhere.
   [8306] = 'http://{0}:{1}/{2}',
   [4338] = 'http://{0}:{1}/{2}',
   media_service = 'the media service',
@@ -56,7 +56,7 @@ Texts.Add('en', {
   [4130] = '{0} was not taken down: {1}',
   [4131] = 'Nobody else can watch it any more.\nRoom for {0} more {0:song|songs} and {1} {1:dance|dances}.',
 
-  -- What inhabitants say about each other's recordings
+  -- Inhabitants' comments on each other's recordings
   server_remark_start = 'Here we go!',
   server_remark_look = 'I love this outfit',
   server_remark_chorus = 'The chorus!!',

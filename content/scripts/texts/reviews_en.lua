@@ -5,7 +5,7 @@ Texts.Add('en', {
   review_title = 'Your comment',
   review_hint = 'It flies over the stage',
   review_comments = 'Comments',
-  -- What it offers, one at a time.
+  -- Comments that the input field suggests, one at a time
   review_offers = 'Well danced!|What a round!|Teach me that!|Bravo!|Again, please!',
   review_song_offers = 'Well sung!|What a voice!|Goosebumps!|Bravo!|Again, please!',
 })

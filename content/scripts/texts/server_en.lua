@@ -1,5 +1,5 @@
--- What the server says: server.catalogue.Text("server_season", 3). It gets every text whose name begins with
--- "server_", from any file; a feature keeps its own with its other texts.
+-- Texts that the server sends: server.catalogue.Text("server_season", 3). The server gets each text whose
+-- name begins with "server_", from any file; features keep theirs with their other texts.
 Texts.Add('en', {
   server_bag_was_full = 'Your bag was full, so this has waited here for you.',
   server_bag_ran_out = 'Run out: {0}. Off to the shop?',

@@ -25,7 +25,7 @@ Texts.Add('en', {
   [442] = 'Thank you! We will answer soon.',
   [443] = 'One question at a time: please wait for our answer, then rate it.',
 
-  -- What the feedback service's status codes mean.
+  -- Texts for the feedback service's status codes.
   [9007] = 'The help desk does not know this game.',
   [9011] = 'Done.',
   [9012] = 'The form is not complete.',

@@ -41,7 +41,7 @@ Texts.Add('en', {
   leave_run = 'This song counts as one of your three, and this try brings no score. Do you want to leave?',
   leave_round_and_room = 'The others dance on, and you leave the room, too. Do you want to leave?',
 
-  -- What a box's button says in OK's place
+  -- Labels of a message box's button in place of OK
   leave = 'Leave', delete = 'Delete', send_out = 'Remove',
   recording_delete = 'Delete this recording forever?',
 

@@ -1,4 +1,4 @@
--- For when the game cannot start. This file is also built into the program, which reads it without Lua
+-- Texts for a game that cannot start. This file is also built into the program, which reads it without Lua
 -- (client/app/start_texts.cpp): a text on each line, in single quotes, with no escapes.
 Texts.Add('en', {
   start_title = 'The game cannot start',

@@ -1,5 +1,5 @@
--- What inhabitants say. A topic's sentences are separated by "|", and none is repeated before the others. {0} is the
--- nick of the player addressed, and no sentence is longer than CHAT_MAX_NUM.
+-- Sentences of inhabitants. Those of a topic are separated by "|", and none is repeated before the others. {0} is
+-- the nick of the player addressed, and no sentence is longer than CHAT_MAX_NUM.
 Texts.Add('en', {
 
   -- To a newcomer on the square.
@@ -7,7 +7,7 @@ Texts.Add('en', {
     .. '|There you are, {0}! The band asked for you.|{0}! You are right on the beat.|Make some room, {0} is here!'
     .. '|Evening, {0}. The good part is about to start.|Ah, {0}. Now it is a party.',
 
-  -- Now and then on the square.
+  -- Said on the square now and then.
   server_talk_remark = 'Who has the beat today?|There is room in the Dance Hall.'
     .. '|I could watch this sunset forever.|Any tips for the falling notes? [:(12)]'
     .. '|Karaoke, anyone? I only sing a little flat.|One more round, then home.'
@@ -21,7 +21,7 @@ Texts.Add('en', {
     .. '|The swing squeaks in three-four time.|I hum, therefore I am late.'
     .. '|It smells of popcorn and bass tonight.',
 
-  -- The town itself, in between.
+  -- Advice from the town itself, between the inhabitants' remarks.
   server_talk_advice = 'Tap a face in the chat to whisper to them or follow them.'
     .. '|A big horn is heard all over the town.|Whispers to somebody who is away wait until they are back.'
     .. '|The claw machine has a free token for you each day.|A harder song pays better, and so does company.'
@@ -51,7 +51,7 @@ Texts.Add('en', {
     .. '|Honestly? I just follow the drums.|That one is above my tempo, {0}.'
     .. '|You do ask things! Let me count to four first.',
 
-  -- What fits whatever somebody has said.
+  -- Answers that fit whatever a player has said.
   server_talk_any = 'I hear you, {0}.|Go on, I am listening.|I will remember that, {0}.'
     .. '|There is a song about that, I am sure.|And then? I am all ears, {0}.'
     .. '|Now I will think of that all evening.|Oh, {0}!|The drums are loud, but I heard you.'
@@ -61,11 +61,11 @@ Texts.Add('en', {
   server_talk_voice = 'It is too loud here to listen. Can you type it? [:(9)]'
     .. '|I only caught the melody, {0}. Type it for me?|Lovely voice! The drums ate the words, though.',
 
-  -- To an invitation.
+  -- Answers to an invitation.
   server_talk_busy = 'Not just now, {0}. Later?|I am in the middle of something. Later?'
     .. '|My hands are full, {0}. Ask me again soon?|Keep a place for me, {0}. I will come another time.',
 
-  -- In a room.
+  -- Said in a room.
   server_talk_welcome = 'Hello {0}! [:(1)]|Come in, {0}!|Just in time, {0}.|{0}! We kept the floor warm for you.'
     .. '|Find a spot, {0}. The floor is friendly.|Welcome, {0}! Mind the bass, it tickles.',
   server_talk_joins = 'Room for one more? [:(3)]|Ready when you are.|Evening, all!'
@@ -75,7 +75,7 @@ Texts.Add('en', {
     .. '|Who put so many notes in there?|Somebody open a window!|My toes want a word with the drummer.'
     .. '|Once more, and I will know it by heart.|I need a lemonade and a new pair of knees.',
 
-  -- To a singer.
+  -- Said to a singer.
   server_talk_song = 'I had goosebumps! [:(2)]|What a voice! Who is next?'
     .. '|That chorus will stay with me all day. [:(12)]|Even the lanterns were listening.'
     .. '|I forgot to breathe. Worth it.|Again, please! From the high note on.'
@@ -87,7 +87,7 @@ Texts.Add('en', {
   server_talk_idler = "We're starting, {0}! Tap Dance when you are back.",
   server_talk_passed_over = 'The next song, please! Queue yours again, {0}.',
 
-  -- What they understand, in small letters and without signs; then what it means to them.
+  -- Words that inhabitants understand, in small letters and without punctuation, by their meaning.
   server_heard_bye = 'bye|byebye|goodbye|good night|goodnight|gn|see you|see ya|cya'
     .. '|i have to go|i must go|got to go|gotta go|gtg|ttyl',
   server_heard_how = 'how are you|how are u|how r u|how r you|how are things'

@@ -22,7 +22,7 @@ function Tutorials.Practise(type)
   isLessonAsked = true
   AskServer('CS_PacketRoomCreateReq', {
     roomname = Text(kFirstSteps), roomkind = Qm.ROOMKIND.ROOMKIND_NORMAL,
-    passwd = tostring(math.random(100000, 999999)), -- a lesson wants no visitors
+    passwd = tostring(math.random(100000, 999999)), -- so that nobody joins a lesson
     gamemode = kModes[type], musicid = kLessonSong, musicdiff = kEasy, randmusic = false, stage = kStage, wutai = kStage,
   })
 end
@@ -34,7 +34,7 @@ function Tutorials.OnRoomEntered(room)
   if room.isLesson then Room.StartGameReq(0) end
 end
 
--- Just before the match's window opens: a match looks for its teacher when it wakes.
+-- Opens the teacher's window just before the match's, since a match looks for its teacher when it wakes.
 function Tutorials.OnRoundOpens(room)
   local movies = DanceMovieMgr.Instance
   if room.isLesson then
@@ -46,7 +46,7 @@ function Tutorials.OnRoundOpens(room)
   end
 end
 
--- The bubbles' lesson reports no judgements, and nobody deserves an F for having learnt.
+-- Ends a lesson without results if it has no score: the bubbles' lesson reports none, and would be graded F.
 function Tutorials.EndsUngraded(records)
   if #records > 0 and records[1].score > 0 then return false end
   GameRecordManager.Instance:SetRecorder(nil)
@@ -60,7 +60,7 @@ end
 local open = body(DanceMovieSelWindow, 'OnOpen')
 function DanceMovieSelWindow:OnOpen(pars)
   open(self, pars)
-  GameNetHandler.Instance:GetSelfUserInfoReq() -- he dances in what he wears today
+  GameNetHandler.Instance:GetSelfUserInfoReq() -- the tutorial's dancer wears the player's current clothes
   for path, way in pairs { ['bg/About'] = Tutorials.Introduce, ['bg/Practise'] = Tutorials.Practise } do
     self:OnTap(path, function()
       local type = self:Chosen()

@@ -2,6 +2,6 @@
 
 function TopTouchEffect:onQuitButtonClick()
   if BackKey.LeadsBack() then return end
-  if Match.current then return Match.current:OnBack() end  -- a dancer has no pad to leave by
+  if Match.current then return Match.current:OnBack() end  -- dancers see no button to leave a match
   body(TopTouchEffect, 'onQuitButtonClick')(self)
 end

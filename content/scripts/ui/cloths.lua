@@ -1,4 +1,4 @@
--- The rings lie on every cloth, so they are read behind the first loading screen, and kept.
+-- Loads the rings that are on every window's cloth behind the first loading screen, and keeps them.
 
 local kept
 

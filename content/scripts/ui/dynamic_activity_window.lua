@@ -1,4 +1,4 @@
--- What others did for the player: gifts, likes, wishes.
+-- News of what others have done for the player: gifts, likes, wishes.
 
 require 'Lua.social.page'
 
@@ -30,8 +30,8 @@ local function since(seconds)
   return Text('news_days', minutes // 1440)
 end
 
--- Presents are shown on the player's own page; items bought for him come by mail. For items too new for this client,
--- the log of presents decides.
+-- Shows where a present is: on the player's page, or in the mail if it is an item that somebody has bought for him.
+-- For items newer than this client, the log of presents decides.
 local function show_present(self, code)
   local isPresent = self.presents[code] or ItemDataManager.Instance:GetItem(code).Type == Qm.BIGTYPE.BIGTYPE_LIWU
   if not isPresent then return Qm.UIManager.OpenWindow 'Email' end
@@ -39,7 +39,7 @@ local function show_present(self, code)
   SocialSystemMgr.Ins:GoLookPlayer(RoleManager.Instance:UID())
 end
 
--- The festival's own news lead to its letters.
+-- Opens what an entry is about. News from the town itself leads to the mail.
 local function follow(self, entry)
   if leadsHome[entry.type] then
     Qm.UIManager.CloseWindow('DynamicActivityWindow', true)

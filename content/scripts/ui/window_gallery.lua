@@ -58,7 +58,7 @@ function WindowGallery:FillLists()
     item:Part('Label', 'Label').text = toy
   end)
 
-  -- Dots below the slides: the one that is seen is bright.
+  -- Dots below the slides. The dot of the visible slide is bright.
   self:Listen(MsgHandle.MH_Dot, MsgAction.MA_Dot, function(pars)
     FillRows(self.window:GetChild 'Pages/Lists/Dots/Dot', { 0, 1, 2 }, function(dot, slide)
       dot:GetComponent('Sprite').color = slide == pars[1] and Color(0.85, 0.51, 0.03, 1) or Color(0.9, 0.8, 0.62, 1)

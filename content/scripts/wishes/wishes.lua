@@ -1,4 +1,4 @@
--- Making a wish, and what the window of another player's wish shows.
+-- The windows in which players make a wish, or fulfil another player's.
 
 require 'Lua.core.global_config'
 require 'Lua.social.page'
@@ -7,7 +7,7 @@ local kStockWish, kStockWishes, kNoVoiceDuringSongs = 2190, 3, 2297
 
 GlobalConfig.Add { WISH_COST_COIN = 50, WISH_TOP_COST = 5 }  -- gold; diamonds for a place at the top
 GlobalConfig.Tune {
-  WISH_LAST_TIME = 86399, WISH_CD = 86399,  -- seconds in the pool, and until the next one while it is open
+  WISH_LAST_TIME = 86399, WISH_CD = 86399,  -- seconds in the pool; until the next, unless fulfilled
   WISH_BUY_NEED_LEVEL = 1,
 }
 
@@ -30,7 +30,7 @@ function WishListWindow:InitElement()
   self:GetChild('Mask/Voice'):SetActive(isSpoken)
   self.soundrecord = mask:Part('SingleSoundRecord', 'Voice')
   if isSpoken then self.soundrecord:SetContent(wish.title, 0) end
-  local stock = Text(kStockWish + wish.id % kStockWishes)  -- as in the pool
+  local stock = Text(kStockWish + wish.id % kStockWishes)  -- the same text as in the pool
   self.labMsg.text = wish.title ~= '' and Helper.ValidateText(wish.title, false) or stock
   self.btnOk:SetClick(function() self:OnPay() end)
   self.btnLook:SetClick(function() self:OnLookUserInfo() end)
@@ -50,7 +50,7 @@ function WishListWindow:CaculateCost()
   self.labGold.text, self.labGerm.text = areSold and tostring(gold) or '-', areSold and tostring(diamonds) or '-'
 end
 
--- How to wish
+-- Help on wishes
 
 WishTip = class(WindowScript)
 
@@ -97,10 +97,10 @@ end
 
 function GoToWishWindow:OnClose()
   self.isOpen, self.isHeld, self.isSpeaking = false, false, false
-  Qm.UIManager.CloseWindow 'ChatRecordWindow'  -- it would have nobody to speak to
+  Qm.UIManager.CloseWindow 'ChatRecordWindow'  -- its recording would have no receiver
 end
 
--- The wish is spoken for as long as the button is held.
+-- Records a spoken wish for as long as the button is held.
 function GoToWishWindow:Hold(isHeld)
   self.isHeld = isHeld
   if not isHeld then
@@ -136,7 +136,7 @@ end
 function GoToWishWindow:Answer(answer)
   if not Helper.CheckServerErrorCode(answer.res) then return end
   local old, isOpen = self.old, self.isOpen
-  if isOpen then Qm.UIManager.CloseWindow('GoToWishWindow', true) end  -- else it is another wish's
+  if isOpen then Qm.UIManager.CloseWindow('GoToWishWindow', true) end  -- else the window is another wish's
   if old then return Raise(MsgHandle.MH_WishAgain, MsgAction.MA_WishAgain, old.id) end
   if not isOpen then return Hint 'wish_made' end
   Qm.UIManager.CloseWindow('CartWindow', true)

@@ -1,8 +1,8 @@
--- Rows of things and of colours to choose from, in windows about avatars. They are made from a hidden one, and reused.
+-- Grids of items or colours to choose from. Their cells are copies of a hidden one, and are reused.
 
 Choices = {}
 
--- `draw(node, entry)` fills a cell, `isOn(entry)` tells what is chosen, `tap(entry)` chooses.
+-- `draw(node, entry)` fills a cell, `isOn(entry)` tells whether it is chosen, `tap(entry)` chooses it.
 function Choices.New(original, grid, draw, isOn, tap)
   local list = { original = original, grid = grid, draw = draw, isOn = isOn, tap = tap, cells = {}, entries = {} }
   function list:Show(entries, staysScrolled)

@@ -1,8 +1,8 @@
--- The town square: what can be tapped there, who is there, and how the player comes in.
+-- The town square: the places to tap, and how the player enters and leaves.
 
-local kRoomScale = 2 / 3  -- of figures
-local kSquareScale = 1.6  -- larger than life, to be found from the camera's height
-local kArrivesAt = 6  -- of the scene's places, until the server has named a free spot
+local kRoomScale = 2 / 3  -- size of figures in rooms
+local kSquareScale = 1.6  -- size on the square, whose camera is high above
+local kArrivesAt = 6  -- index of the scene's place where the player stands until the server offers a spot
 local kOwnColour, kOwnOutline = Color(1, 0.75, 0.18, 1), Color(0.17, 0.07, 0.13, 1)
 
 -- The places that have a sign. Places that the menu also leads to have none, to keep avatars visible.
@@ -18,7 +18,7 @@ local function goInto(building, window)
   Box.Tell(Text 'place_my_house', Text 'house_for_couples')
 end
 
--- Houses open their windows, by the door and by the sign.
+-- Makes taps on the buildings' doors and signs open their windows.
 local function entrances(scene)
   Signs.Clear()
   for i = 0, scene:ChildCount() - 1 do
@@ -37,7 +37,7 @@ local function entrances(scene)
 end
 function BuildingEntrance:_OnClick() goInto(self.building, self.window) end
 
--- Taps
+-- Taps on the square
 
 function WalkToPoint(point)
   if CoupleHouse.CurrentHouse then return HouseWalks.To(point) end
@@ -65,7 +65,7 @@ function SceneSeat:Use()
   end
 end
 
--- Coming and going
+-- Entering and leaving the square
 
 function NewRole(data)
   local node = PrefabManager.Load(data.Name, 'Avatar/Role', RoleManager.Instance:RoleRoot())
@@ -85,7 +85,7 @@ local function placeOwnMark()
 end
 Ears():Listen(MsgHandle.MH_Badge, MsgAction.MA_Badge, placeOwnMark)
 
--- Over the own head, as the record has it now.
+-- Updates the name over the player's own avatar.
 function ShowOwnName()
   local me = RoleManager.Instance:Self()
   local board = me and me:NameBoard()
@@ -114,7 +114,7 @@ local function nameStrangers(within, most)
 end
 
 local here = false
-local kSpotIsOffered = 1  -- seconds, at most
+local kSpotIsOffered = 1  -- seconds to wait for the server's spot
 
 local function enter()
   here = true

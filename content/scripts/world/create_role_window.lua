@@ -1,4 +1,4 @@
--- The making of an avatar.
+-- The window in which a new player makes an avatar.
 
 CreateRoleWindow = class(WindowScript)
 
@@ -61,7 +61,7 @@ function CreateRoleWindow:OnInit()
     self.askedAt, self.isMade = nil, answer.res == 0
     if kNamesRefused[answer.res] then self:Write 'Name' end
   end)
-  self:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() self.role = nil end)  -- it goes with all avatars
+  self:Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function() self.role = nil end)  -- signing out destroys it
   self:On('BottomLeft/TurnLeft', function() self:Turn(45) end)
   self:On('BottomLeft/TurnRight', function() self:Turn(-45) end)
   self.window:ListenerOf('Figure'):SetDrag(function(_, delta) self:Turn(-delta.x * InterfaceRoot.PixelSize() / 2) end)
@@ -77,7 +77,7 @@ end
 
 function CreateRoleWindow:Enter()
   self.place = SceneManager.Instance:CurrentController().positions[1]
-  self.looks = {}  -- each gender keeps its own
+  self.looks = {}  -- by gender
   self:Become(Gender.Girl)
   self:Open 'Hair'
   self.window:StartUpdate()
@@ -88,7 +88,7 @@ function CreateRoleWindow:OnClose()
   self.role, self.data, self.place = nil, nil, nil
 end
 
--- The figure
+-- The avatar
 
 local function newLook(gender)
   local data = RoleData()
@@ -123,7 +123,7 @@ function CreateRoleWindow:OnUpdate(seconds)
   return false
 end
 
--- What it is made of
+-- Clothes and colours
 
 local function siteOf(code) return ItemDataManager.Instance:GetItem(code).Site end
 
@@ -147,7 +147,7 @@ function CreateRoleWindow:Choose(code)
   self:Refresh()
 end
 
--- The colours of what is worn of the open tab.
+-- Returns the colours to choose from for the item that the avatar wears from the open tab.
 function CreateRoleWindow:Colours()
   local list = {}
   if self.tab == 'Face' then
@@ -207,9 +207,9 @@ function CreateRoleWindow:Surprise()
   self:Open(self.tab)
 end
 
--- Done
+-- The end of the making
 
--- Seconds since 1970 and the star sign: 0 when the fields are empty, nil for an invalid or future date.
+-- Returns seconds since 1970 and the star sign: 0 if the fields are empty, nil for an invalid or future date.
 function CreateRoleWindow:Birthday()
   local function text(name) return self:Part('InputField', 'Right/Page/AboutMe/' .. name):Value() end
   if text 'Day' .. text 'Month' .. text 'Year' == '' then return 0, 0 end

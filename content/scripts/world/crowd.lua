@@ -2,17 +2,17 @@
 --
 -- Per player it keeps `x` and `z` (where they are bound for), `goal`, `seat`, `action`, `walk` and `role`.
 
-Crowd = { kMostShown = 30, kRunSpeed = 3.2 }  -- units a second, on a square that is some twenty wide
+Crowd = { kMostShown = 30, kRunSpeed = 3.2 }  -- avatars; units a second, on a square some twenty units wide
 
 -- Against flicker at the border, an avatar gives way only to a clearly nearer player, and not at once.
 local kClearlyNearer, kShortestStay = 3, 4
 local kLookEvery = 0.1     -- seconds; one avatar is built at a time
-local kFarthestView = 30  -- for a camera that looks along the ground
-local kFriendsNearer = 8  -- than strangers in the same place
+local kFarthestView = 30  -- units, for a camera that looks along the ground
+local kFriendsNearer = 8  -- units by which friends count as nearer than strangers
 
 local shown, watching = 0, nil
 
--- Where somebody without an avatar has got to, going straight.
+-- Returns where a player without an avatar is, on a straight way to the goal, and true during the walk.
 local function whereabouts(person)
   local walk = person.walk
   local left = walk and (walk.ends - Time.Game()) / walk.seconds or 0
@@ -48,7 +48,7 @@ function Crowd.Hide(person)
   person.role, shown = nil, shown - 1
 end
 
--- Sends a player to a place or seat; one first heard of is there at once.
+-- Sends a player to a place or seat. A player who is new here is there at once.
 function Crowd.Send(person, goal, seat)
   if seat and person.seat == seat then return end
   local x, z
@@ -63,7 +63,7 @@ function Crowd.Act(person, action)
   if person.role then person.role:TakeAction(action) end
 end
 
--- How far a point lies from the own avatar, or from the middle of the picture.
+-- Returns a function for a point's distance from the player's avatar or the view's middle, the shorter one.
 local function measure()
   local camera, me = CameraControl.Instance:MainCamera().node, RoleManager.Instance:Self()
   local eye, way = camera:Position(), camera:Forward()

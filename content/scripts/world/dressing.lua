@@ -1,12 +1,12 @@
--- How avatars are dressed. What one wears is always found anew from its record, and only what differs from what it
--- shows is changed: whatever comes in between, it never stands there half dressed.
+-- Dresses avatars. Their looks are always computed from the record, and only differences to the shown looks are
+-- changed, so that an interruption leaves no avatar half dressed.
 
 local kRows = 16  -- colours of the palette
 local kBody = { 'head', 'scalp', 'trunk', 'chest', 'arms', 'forearms', 'hands', 'legs', 'calves', 'feet' }
 local One, Hair, Coat, Pant, Shoes, Face = RolePart.One, RolePart.Hair, RolePart.Coat, RolePart.Pant, RolePart.Shoes, RolePart.Face
 local Skin = IndependentPart.Skin + 10
 
--- An outfit and what is worn in its place put each other off. Where she only tries it on, `FittingRoom` brings that back.
+-- Sets the item at a place. Outfits and separate clothes replace each other; `FittingRoom` undoes that after a trial.
 function PutInPlace(parts, place, code)
   parts[place + 1] = code
   if code == 0 then return end
@@ -16,7 +16,7 @@ end
 
 local function load(path, kind) return Common.ResourceLoader.Load(path, kind) end
 
--- The thing at a place, when the code is one of its things; records of others may say anything.
+-- Returns `code` if it is a wearable for that place, else nil: records of others may have any codes.
 local function valid(code, place)
   if not code or code == 0 then return end
   local thing = Wardrobe.Find(code)
@@ -56,11 +56,11 @@ local function paint(node, row)
   if mesh then mesh.textureOffset = Vector2(0, row / kRows) end
 end
 
--- Where glitter twinkles; elsewhere around the chest.
+-- The bones around which glitter twinkles, by place; for other places, the chest.
 local kGlitterAt = { [Hair] = 'Bip01 Head', [Pant] = 'Bip01 Pelvis', [Shoes] = 'parent', [IndependentPart.Head + 10] = 'Bip01 Head',
                      [IndependentPart.Glass + 10] = 'Bip01 Head', [IndependentPart.HandTake + 10] = 'Shouchi_R' }
 
--- Glitter is a part of what it lies on, and so it hides and goes with that.
+-- Adds glitter as a part at the place of the clothes, so that it hides and goes with them.
 local function sprinkle(role, place, glitter)
   local effect = ItemDataManager.Instance:GetItem(glitter).EffectItem
   if effect == 0 then return end
@@ -75,7 +75,7 @@ local function putOn(role, place, code)
   role:ModifyBones(siteNames[place], part)
 end
 
--- Regions of the body, and layers of parts, that something covers are not drawn.
+-- Hides the regions of the body, and the layers of parts, that clothes cover.
 local function cover(role, shown)
   local covered = {}
   for _, code in pairs(shown) do
@@ -134,8 +134,8 @@ local function refresh(role)
   end
 end
 
--- The body and its clips differ a little between boys and girls. Any scene shows both, so the first figure brings the clips
--- of both, behind the loading picture, and they stay.
+-- The controllers with the clips of boys and girls. Scenes show both, so the first avatar loads both, behind the loading
+-- screen, and they are kept.
 local controllers = {}
 local function controllerOf(kind)
   for _, each in ipairs { 'male', 'female' } do
@@ -159,8 +159,8 @@ local function takeBody(role, gender)
   role:DanceAnimator():SetGender(gender)
 end
 
--- The only place that makes a figure from its record, also while somebody holds it. In the end it moves as one does in
--- such clothes, or on such a ride.
+-- Builds or updates an avatar from its record, also while it is held on a seat. At the end, the avatar moves as its
+-- clothes or its ride require.
 function Role:SetData(data, ignoreGravity, showBaozuo)
   if not data then return end
   self.mRoleData = data
@@ -169,10 +169,10 @@ function Role:SetData(data, ignoreGravity, showBaozuo)
   refresh(self)
   self:ChangeColor(data:Color() ~= 0 and data:Color() or data:DefaultColor())
   local throne = showBaozuo and data:BaozuoID() or 0
-  if not self.seat then  -- else they come back on standing up
+  if not self.seat then  -- else pet, baby and ride come back on standing up
     self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
     ShowBabyBeside(self, data.BabyInfo)
-    local hasSeat = throne ~= 0 or self.player and self.player.driversn ~= 0  -- or rides along with somebody
+    local hasSeat = throne ~= 0 or self.player and self.player.driversn ~= 0  -- or rides along with another
     self:ChangeMount(hasSeat and 0 or data:MountID(), false)
   end
   self:ChangeBaozuo(throne)
@@ -188,7 +188,7 @@ function Role:UpdateData(data)
 end
 
 function Role:ChangePart(place, code)
-  if type(code) ~= 'number' then return body(Role, 'ChangePart')(self, place, code) end  -- a part that is loaded
+  if type(code) ~= 'number' then return body(Role, 'ChangePart')(self, place, code) end  -- `code`: a loaded part
   if type(place) ~= 'number' then place = place + 10 end  -- an IndependentPart
   local worn = self.mRoleData.Avatar
   if place == IndependentPart.Mount + 10 then return self:ChangeMount(code, true) end

@@ -1,14 +1,14 @@
--- Makes a scene one to walk and sit in.
+-- Adds the ground and the seats to a scene, so that avatars can walk and sit there.
 
 Scenery = {}
-Seats = {}  -- of the scene that one walks in
+Seats = {}  -- seats of the current scene
 
 local function visit(node, call)
   call(node)
   for i = 0, node:ChildCount() - 1 do visit(node:Child(i), call) end
 end
 
--- Marks to sit on take taps, and are known by their kind and number.
+-- Lists the marks to sit on, by kind and number, and makes them take taps.
 local function seats(scene)
   Seats = {}
   visit(scene, function(node)
@@ -18,9 +18,9 @@ local function seats(scene)
     Seats[#Seats + 1] = { node = node, spot = notes:Number('spot', 0), point = notes:Number('point', 0) }
     local box = node:AddComponent 'BoxCollider'
     box.size = Vector3(0.6, 0.6, 0.6)
-    if Seats[#Seats].spot == Qm.SOCIAL_ROOM_POS.POS_SWIM then  -- its mark lies below the ground
+    if Seats[#Seats].spot == Qm.SOCIAL_ROOM_POS.POS_SWIM then  -- the pool's mark lies below the ground
       box.center, box.size = Vector3(0, 0.4, 0), Vector3(1, 0.4, 1)
-    elseif Seats[#Seats].spot == Qm.SOCIAL_ROOM_POS.POS_HORSE then  -- its mark lies above the saddle
+    elseif Seats[#Seats].spot == Qm.SOCIAL_ROOM_POS.POS_HORSE then  -- a horse's mark lies above the saddle
       box.center, box.size = Vector3(0, 0, -0.35), Vector3(0.8, 0.8, 0.8)
     end
     node:AddComponent 'SceneSeat'
@@ -42,7 +42,7 @@ function Scenery.Furnish(controller, withSeats)
   if withSeats then seats(rootOf(controller)) else Seats = {} end
 end
 
-local kPoolLength, kPoolWidth = 1.4, 0.65  -- from its mark, in the mark's size, an arm's length from the rim
+local kPoolLength, kPoolWidth = 1.4, 0.65  -- half sizes in the mark's scale, an arm's length from the rim
 
 function Scenery.KeepInPool(place)
   local pool = rootOf(SceneManager.Instance:CurrentController()):Find 'pool_mark'

@@ -1,9 +1,9 @@
--- A new level: [level, heart gifts or none, gold won, the level before if it is known].
+-- Tells a new level. Opened with [level, heart gifts or none, gold won, the level before if it is known].
 
 local kHearts, kGold = 700005, 700001
 local kBetween = 120 -- from the middle of a reward to that of the next
 
--- The level before a round, whose gains are shown after it, even if it ends without results.
+-- The level before a round. The new one is told after the round, even if it ends without results.
 local first = 1
 local takeNews = body(GameNetHandler, 'NoticeUpdateInfoRes')
 function GameNetHandler:NoticeUpdateInfoRes(stream)
@@ -34,10 +34,10 @@ function RoleLevelUpWindow:OnOpen(pars)
   end
   local roles = RoleManager.Instance
   if roles.isLevelUp then level = math.max(level, roles:SelfData().Level) end
-  roles.isLevelUp = false  -- the next round would tell it once more
+  roles.isLevelUp = false  -- else the next round would tell it again
   before = math.max(1, math.min(before, level - 1))
   self._gifts, self._gcash = gifts, gold
-  self.param = { level, gifts, gold, before }  -- it may be put aside
+  self.param = { level, gifts, gold, before }  -- for a window that is put aside, and opens again
   self:Part('Label', 'Board/Level').text = tostring(level)
   self:Part('Label', 'Board/Tips').text = Text 'world_level_up'
   local rewards, shown = rewardsOf(before, level), {}
@@ -59,7 +59,7 @@ end
 
 function RoleLevelUpWindow:onTwnPosFinished() end
 
--- The next one may come while she still reads.
+-- While the window is open, the next level waits.
 local tellAtOnce = body(RoleManager, 'onRoleLevelUp')
 function RoleManager:onRoleLevelUp(pars)
   local window = Qm.UIManager.GetWindow 'RoleLevelUpWindow'

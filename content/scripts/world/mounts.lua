@@ -1,7 +1,7 @@
 -- Rides, thrones, and who sits on them.
 
 local kRide, kSit = 'ride', 'sit'
-local kLean = 0.13  -- to the side: from the front the driver would hide who sits behind him
+local kLean = 0.13  -- units to the side, so that the driver does not hide passengers from the front
 
 local function below(node, name)
   if node.name == name then return node end
@@ -11,13 +11,13 @@ local function below(node, name)
   end
 end
 
--- Where the riders of a mount sit, as seen from its avatar.
+-- Returns where a rider of `mount` sits, relative to the avatar that owns the mount.
 local function seatOf(mount, number)
   local mark = below(mount.node, number == 0 and 'seat' or 'seat_' .. number)
   return mark and mount.m_Owner.node:ToLocal(mark:Position())
 end
 
--- On the throne, or back on the ground. A ride comes first.
+-- Moves an avatar onto its throne, or back to the ground, unless it is on a ride.
 local function settle(role)
   if role.mMount then return end
   role:Body():SetLocalPosition(role.mBaozuo and seatOf(role.mBaozuo, 0) or Vector3(0, 0, 0))
@@ -25,7 +25,7 @@ local function settle(role)
 end
 
 function Role:ChangeMount(code, showeffect)
-  if self:frozen() then code = 0 end  -- he gets on when he is let go
+  if self:frozen() then code = 0 end  -- a held avatar mounts when it is let go
   if self:MountID() == code then return end
   local item = code ~= 0 and ItemDataManager.Instance:GetItem(code)
   if self.mMount then

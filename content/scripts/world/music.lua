@@ -1,5 +1,5 @@
--- What plays where nobody dances: the festival's two tunes, and the songs without their lead, which are fetched under
--- the last two digits of their numbers.
+-- Background music: the festival's two tunes, and the songs without their lead. The songs' files are named by the
+-- last two digits of their numbers.
 
 local kPlaylist = { 101, 21, 23, 25, 22, 102, 28, 27, 24, 26 }
 

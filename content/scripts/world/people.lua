@@ -27,13 +27,13 @@ local function arrive(detail)
   if person.role then person.role:UpdateData(person.data) end
 end
 
--- Entering again means that the looks changed.
+-- Requests the record of a player who enters. If the player is known already, the looks have changed.
 local function enters(id)
   local person = People.known[id]
   if person and person.data then AskServer('CS_PacketUserinfoDetailReq', { targetsn = id }) else ask(id) end
 end
 
--- For messages about one player.
+-- Returns a handler for messages about one player, which ignores unknown players.
 local function about(does)
   return function(message)
     local person = People.known[message.usersn]
@@ -52,8 +52,8 @@ function People.ShowSelf()
   if me and me.isNew then me:Hide(false) end
 end
 
--- The server offers a free spot. A player who has chosen one, or reconnects, reports his own instead; one who is
--- walking, on arrival.
+-- The server offers a free spot. A player who has chosen a spot, or reconnects, reports that one instead; a
+-- walking player reports it on arrival.
 local function takeSpot(message)
   local me = RoleManager.Instance:Self()
   if not me then return end
@@ -76,7 +76,7 @@ local otherSits = about(function(person, message)
   if seat then Crowd.Send(person, seat.node:Position(), seat) end
 end)
 
--- The avatar has set out without waiting for the answer, and somebody else was quicker.
+-- Gets the avatar off a seat that somebody else has got: it had set out without waiting for the answer.
 local function loseSeat()
   local me = RoleManager.Instance:Self()
   if not me then return end
@@ -135,7 +135,7 @@ function People.Leave()
   forgetAll()
 end
 
--- Signing out ends all avatars, frames before the square and connection go.
+-- Stops handling messages. Signing out ends all avatars some frames before the square and the connection.
 Ears():Listen(MsgHandle.MH_RESET, MsgAction.MA_RESET, function()
   People.here = false
   Crowd.Rest()
@@ -153,9 +153,9 @@ function People.TellPlace()
   AskServer('CS_PacketRoomWalkReq', { posx = place.x, posy = place.y, posz = place.z, finalstep = true })
 end
 
--- The own avatar stops on its way, and the others see it stay there.
+-- Stops the player's avatar on its way, and tells the others where it stays.
 function People.Halt()
   local me = RoleManager.Instance:Self()
   me:EndMoving()
-  WhenArrived(me:Controller(), People.TellPlace)  -- from the carousel he steps down first
+  WhenArrived(me:Controller(), People.TellPlace)  -- an avatar on the carousel steps down first
 end

@@ -1,6 +1,6 @@
 -- Fills the records of players from messages.
 
--- Codes of clothes go to the places that the catalogue gives them; all else is no clothing.
+-- Sets the codes of clothes at the places that the catalogue gives them, and ignores other codes.
 local function dress(parts, codes)
   for _, code in ipairs(codes) do
     local item = ItemDataManager.Instance:GetItem(code)
@@ -105,7 +105,7 @@ function RoleData:CurLoginDay()
   return (Client.Instance:ServerTime() - self.mbuildrolesec) // 86400 + 1
 end
 
--- Updates the own record from other answers.
+-- Updates the player's own record from other answers.
 
 local function hear(name, take)
   Ears():Listen(name, function(answer)
@@ -122,9 +122,9 @@ function HearOfOwnRecord()
   hear('CS_PacketHideInviteSettingRes', function(me, answer)
     me.RefuseMountInvite, me.RefuseMountRequire = not answer.accept_invite_hide, answer.need_invite_tohide
   end)
-  -- Asks the server what is worn now: an item may have replaced others, or expired. Many changes at once need one
-  -- request. Not for rides, which are up to date: the answer would put her back on the old one if she chooses another
-  -- meanwhile.
+  -- Requests the player's record, since an item may have replaced others, or expired. Many changes at once need one
+  -- request. Not for rides, which are up to date: the answer would bring back the old ride if the player chooses
+  -- another meanwhile.
   local isAsking
   local function ask()
     if isAsking then return end
@@ -139,7 +139,7 @@ function HearOfOwnRecord()
   end)
 end
 
--- Copies to dress up. They share nothing that dressing changes, and stand on the ground: windows have no sky.
+-- Copies of records, for avatars in windows. Dressing them does not change the original, and they never fly.
 
 local shown = { 'ID', 'Name', 'Gender', 'Level', 'VIPLevel', 'GuildInfo', 'CoupleID', 'CoupleStatus', 'PetInfo', 'PetID', 'BabyInfo',
                 'HeadIcon', 'HeadIconUrl', 'HeadIconMd5', 'mTeamIdx', 'PersonalBoardID' }

@@ -1,4 +1,4 @@
--- The player's rides: listed anew each time it is shown. One may run out while she looks.
+-- The window of the player's rides. It lists them anew each time it opens; one may run out while it is open.
 
 local function list(self, rides)
   self.bagDatas = rides
@@ -22,7 +22,7 @@ function MountWindow:OnInit()
   self:OnTap('Board/BtnShop', function() self:OnBtnGoShopClicked() end)
   self.ears = Ears()
   self.ears:Listen('CS_PacketItemEquipRes', function(answer) Helper.CheckServerErrorCode(answer.res) end)
-  self.ears:Listen('CS_PacketUserinfoSelfRes', function()  -- the others keep their places: a finger may be on its way
+  self.ears:Listen('CS_PacketUserinfoSelfRes', function()  -- removes expired rides; the others keep their places
     local left = {}
     for _, ride in ipairs(self.bagDatas) do
       if BagDataManager.Instance:CheckHasItem(ride.ID) then left[#left + 1] = ride end
@@ -39,6 +39,6 @@ function MountWindow:OnOpen(pars)
 end
 
 function MountWindow:callbackWinTwn(pars)
-  if self:IsOpen() then self:Part('TweenPosition', 'Board'):PlayForward() end  -- another place may have closed it
+  if self:IsOpen() then self:Part('TweenPosition', 'Board'):PlayForward() end  -- may have closed meanwhile
 end
 function MountWindow:callbackClose(pars) self:closeWin() end

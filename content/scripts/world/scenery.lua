@@ -1,4 +1,4 @@
--- What moves by itself in the scenes, by the names of the models' parts, and the effects that belong to places.
+-- The parts of scenes that move by themselves, by their names, and the effects that belong to places.
 
 local movements = {
   boat = { angles = Vector3(2, 0, 5), way = Vector3(0, 0.06, 0), seconds = 4.6 },
@@ -15,16 +15,16 @@ local effects = { board_lovers_tree = 'Effect/Town/petals', board_fountain = 'Ef
 
 local function start(node, moves, time)
   local kind = movements[node.name] or movements[node.name:match '^(.-)_%d+$']
-  -- In a room, players move these.
+  -- In a room, players move the swings and the carousel.
   local isRide = kind == movements.swing or kind == movements.muma1 or kind == movements.horse
   if kind and not (isRide and Room.CurrentRoom()) then
     local sway, alike = node:AddComponent 'Sway', moves[kind] or {}
     for field, value in pairs(kind) do sway[field] = value end
     moves[kind] = alike
     alike[#alike + 1] = sway
-    sway.phase = #alike * 0.37 % 1  -- not all at once
+    sway.phase = #alike * 0.37 % 1  -- so that parts of a kind do not move in step
     sway.time = time
-    if sway:IsActive() then sway:Update() end  -- before it is seen
+    if sway:IsActive() then sway:Update() end  -- before the part is seen
   end
   if effects[node.name] then PrefabManager.Load(effects[node.name], node) end
   for i = 0, node:ChildCount() - 1 do start(node:Child(i), moves, time) end
@@ -43,7 +43,7 @@ Ears():Listen(MsgHandle.MH_Loading, MsgAction.MA_Hide, function()
   if controller then Scenery.StartMoving(controller) end
 end)
 
--- It went on while the game slept.
+-- Makes up for the time for which the game slept.
 Ears():Listen(MsgHandle.MH_Reconnect, MsgAction.MA_Refresh, function(pars)
   local controller = SceneManager.Instance:CurrentController()
   for _, alike in pairs(controller and controller.moves or {}) do

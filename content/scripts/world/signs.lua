@@ -1,4 +1,4 @@
--- The names over the buildings. They lie in the interface, so that they stay readable, and go high with the camera.
+-- The signs over the buildings. They are part of the interface, so that they stay readable from a high camera.
 
 Signs = { all = {} }
 
@@ -10,7 +10,7 @@ end
 function Signs.Add(place, mark, name, window, tap)
   Signs.root = Signs.root or NameBoardController.Instance.node:Parent():Find 'Signs'
   local node = PrefabManager.Load('UI/LD/Element/BuildingNameBoard', Signs.root)
-  node.name = 'sign_' .. place  -- for the guide
+  node.name = 'sign_' .. place  -- the name by which the guide finds it
   local board = node:GetComponent 'BuildingNameBoard'
   board.mark = mark
   board:SetData(name, UINames[window] or UINames.UnopenWindow, true)
@@ -18,7 +18,7 @@ function Signs.Add(place, mark, name, window, tap)
   for _, part in ipairs { 'Board', 'Board/Normal', 'Board/Hall' } do node:Part('Widget', part).width = width end
   local touches = Listener.Get(node:Find 'Board')
   touches:SetClick(tap)
-  touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- signs don't stand in a finger's way
+  touches:SetDrag(function(_, delta) Overlook.Instance:Drag(delta) end)  -- dragging a sign moves the camera
   touches:SetPress(function(_, down) Overlook.Instance:OnPress(down) end)
   Signs.all[#Signs.all + 1] = { place = place, node = node, mark = mark, dot = node:Find 'Board/Dot' }
 end
@@ -34,7 +34,7 @@ function Signs.MarkOf(place)
   return sign and sign.mark
 end
 
--- Something new waits there.
+-- Shows or hides the red dot on a sign: something new waits there.
 function Signs.ShowDot(place, isThere)
   local sign = signOf(place)
   if sign then sign.dot:SetActive(isThere) end

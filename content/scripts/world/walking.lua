@@ -1,8 +1,8 @@
--- How avatars walk, sit, and do things with what stands in a scene.
+-- Makes avatars walk, sit, and use the things in a scene.
 
 local STAND, WALK, RUN, FLY, RIDE = 'daiji001', 'walk', 'run', 'flying', 'ride'
 local HOVER, TREAD, SWIM = 'fly', 'youyong_01', 'youyong_02'
-local kRunFrom = 1.2  -- units a second; below it one walks
+local kRunFrom = 1.2  -- units a second; slower avatars walk
 
 function Swims(role) return role.seat and role.seat.spot == Qm.SOCIAL_ROOM_POS.POS_SWIM end
 
@@ -12,7 +12,7 @@ local function restingClip(role)
   return role.mRoleData and role.mRoleData:isFlying() and HOVER or STAND
 end
 
--- Figures have another size in each scene; larger ones take larger steps.
+-- Returns the clip for moving. Figures differ in size between scenes; larger ones take larger steps.
 local function clipFor(role)
   if Swims(role) then return SWIM end
   if role:MountID() ~= 0 then return RIDE end
@@ -22,7 +22,7 @@ end
 
 local kStride = { [WALK] = 0.59, [RUN] = 1.83 }  -- units a second that the clips were made for
 
--- Held avatars keep their clip.
+-- Plays a clip, unless the avatar is held.
 local function play(role, clip)
   if role:frozen() then return end
   if clip == STAND then clip = restingClip(role) end
@@ -33,13 +33,13 @@ end
 
 function ComeToRest(role) play(role, STAND) end
 
--- After getting off a ride, perhaps while walking.
+-- Plays the clip for standing or walking, after the avatar has got off a ride.
 function GoOnFoot(role)
   local walks = role.isMoving or role:Controller().mMoving
   play(role, walks and clipFor(role) or STAND)
 end
 
--- New clothes, a ride or its end change how one stands and walks, but no gesture, no dance and no seat.
+-- Clips that change with new clothes or a ride. Gestures, dances and seats keep theirs.
 local isUsual = { [''] = true, [STAND] = true, [WALK] = true, [RUN] = true, [FLY] = true, [RIDE] = true, [HOVER] = true }
 function MoveAsDressed(role)
   if not role.seat and isUsual[role:Controller().mCurrentMotion] then GoOnFoot(role) end
@@ -63,7 +63,7 @@ function RoleController:EndMoving()
   self.hasArrived = false
 end
 
--- By hand: the stick says when, and where to.
+-- Walking with the stick, which gives the time and the direction
 
 function Role:BeginMoving()
   self.isMoving = true
@@ -89,7 +89,7 @@ function RoleController:BeginMoving(speed)
   self:StartRoutine('MoveForward', speed)
 end
 
--- Slides along a wall or the pool's rim when met at an angle.
+-- Moves an avatar one step. It slides along a wall or the pool's rim when met at an angle.
 local function stepTo(role, x, z)
   local place, ground = role.node:Position(), WalkGround.Instance
   local next = Vector3(place.x + x, place.y, place.z + z)
@@ -115,13 +115,13 @@ function RoleController:MoveForward(speed)
   end
 end
 
-local kHair = 1e-5  -- a way that is no longer turns nobody
+local kHair = 1e-5  -- shorter ways turn no avatar
 
--- Along the ways of the scene to a point; `arrived` runs there. Returns the final direction.
+-- Walks to `goal` around what stands in the scene; `arrived` runs there. Returns the final direction.
 function WalkAlong(role, goal, arrived)
   local controller, ground = role:Controller(), WalkGround.Instance
   if role.seat then role:StandUp(BesideSeat(role), Vector3(0, 0, 0)) end
-  role.isMoving = false  -- the stick lets go
+  role.isMoving = false  -- ends walking with the stick
   controller:StopMove()
   local start = role:GetPosition()
   local corners = ground and ground:FindWay(start, goal) or { goal }
@@ -132,7 +132,7 @@ function WalkAlong(role, goal, arrived)
   return way.x ^ 2 + way.z ^ 2 > kHair ^ 2 and way or role.node:Forward()
 end
 
--- At once if he stands; never if the walk is interrupted.
+-- Calls `act` when the walk ends: at once if the avatar stands, never if the walk is interrupted.
 function WhenArrived(controller, act)
   if not controller.mMoving then return act() end
   controller:AddMoveFinishAction(function()
@@ -165,16 +165,16 @@ local uses = {
   [spots.POS_HOUSE_CHAIR] = function(role, go, point) role:UseHouseChair(go, point) end,
 }
 
--- The mark of a place in the scene, by its kind and number.
+-- Returns the current scene's seat of a kind and number.
 function FindSeat(pos, point)
   for _, seat in ipairs(Seats) do
     if seat.spot == pos and seat.point == point then return seat end
   end
 end
 
--- On the carousel: beside a horse, or as far round from there as an angle says.
+-- Returns the place on the carousel at `angle` from `horse`, and its distance from the middle.
 local function onCarousel(horse, angle)
-  local kRing, kFloor = 1.23, 0.07  -- of the horse's way from the middle
+  local kRing, kFloor = 1.23, 0.07  -- shares of the horse's distance from the middle
   local middle, seat = horse:Parent():Parent():Position(), horse:Position()
   local x, z, cos, sin = seat.x - middle.x, seat.z - middle.z, math.cos(angle), math.sin(angle)
   local radius = math.sqrt(x ^ 2 + z ^ 2)
@@ -188,7 +188,7 @@ local function angleTo(place, horse)
   return (angle + math.pi) % (2 * math.pi) - math.pi
 end
 
--- A frame's step there. It may turn, and carries him along.
+-- Walks one frame's step around the carousel to `horse`. The carousel may turn, and carries the avatar.
 local function goRound(role, horse, angle)
   return RouteNode { Callfun = function()
     local controller, here = role:Controller(), role:GetPosition()
@@ -216,10 +216,10 @@ local function stepDown(role)
   return 0
 end
 
--- Benches have a back: one sits down and gets up before it, also where the ground behind is nearer.
+-- Returns the place before a bench, to sit down and get up, even if the ground behind it is nearer.
 local function frontOf(chair) return chair:ToWorld(Vector3(0, -0.3, 0)) end
 
--- To where one sits down. He steps onto the carousel where he comes from, and goes on there to his horse.
+-- Walks to a seat. An avatar steps onto the carousel at the nearest side, and goes on there to its horse.
 function WalkToSeat(role, spot, seat, place, arrived)
   local controller = role:Controller()
   if spot == spots.POS_CHAIR then place = frontOf(seat) end
@@ -233,13 +233,13 @@ function WalkToSeat(role, spot, seat, place, arrived)
   WhenArrived(controller, arrived)
 end
 
--- How high above its origin a figure rests on each kind of spot; in the pool, where the water stands.
+-- Heights at which figures rest on each kind of spot, above its origin; in the pool, that of the water.
 local kRestHeights = {
   [spots.POS_CHAIR] = 0.3, [spots.POS_HORSE] = 0.36, [spots.POS_SWING] = 0.61, [spots.POS_DECK] = 0.08,
   [spots.POS_SWIM] = 0.7,
 }
 
--- Spots are made for figures of their own size, or of a room's. A larger one sinks until it rests on them.
+-- Lowers a figure that is larger than its spot is made for, until it rests on the spot.
 local function settle(role, pos)
   local excess = math.max(0, RoleManager.Instance:RoleRoot().localScale.y - 1)
   local place = role.node:Position()
@@ -254,7 +254,7 @@ function Role:UseObject(pos, point, p, d)
   self.seat = { spot = pos, point = point }
 end
 
--- The place after getting off: a horse has turned meanwhile, and a swimmer is elsewhere.
+-- Returns where an avatar stands after getting off: a horse has turned meanwhile, and a swimmer is elsewhere.
 function BesideSeat(role)
   local place, ground = role:GetPosition(), WalkGround.Instance
   if role.seat and role.seat.spot == spots.POS_CHAIR then place = frontOf(role.node:Parent()) end
@@ -270,7 +270,7 @@ function Role:StandUp(position, direction)
   self.seat = nil
   self.node:SetParent(RoleManager.Instance:RoleRoot(), true)
   self.node:SetAngles(Vector3(0, self.node:Angles().y, 0))
-  self:UpdateData(self.mRoleData)  -- with what he has left behind
+  self:UpdateData(self.mRoleData)  -- brings back pet, baby and ride
   self:SetPosition(position)
   self:SetDirection(direction)
   play(self, STAND)
@@ -285,9 +285,9 @@ end
 
 local actions = { 'wave', 'clap', 'bow', 'cheer', 'sing', 'dance_02_bounce', 'dance_05_point', 'dance_08_spin', 'dance_10_show' }
 
-local endings = { wave = true, bow = true }  -- the others go on until she walks
+local endings = { wave = true, bow = true }  -- the other actions go on until the player walks
 
--- A message may arrive while her avatar is still walking there.
+-- Plays a social action. A message may come while the avatar is still walking: then waits for the end.
 function Role:TakeAction(action)
   local controller = self:Controller()
   if controller.mMoving then return WhenArrived(controller, function() self:TakeAction(action) end) end
@@ -297,16 +297,16 @@ function Role:TakeAction(action)
   self:PlayAnimation(clip, 0.2, 0, 1, false)
   self:Run(function()
     wait(self:Controller():Animator():NextLength())
-    if self:IsPlayingAnim(clip) then ComeToRest(self) end  -- as she does: on her feet or in the air
+    if self:IsPlayingAnim(clip) then ComeToRest(self) end  -- on the ground or in the air
   end, 'gesture')
 end
 
--- Whatever comes between ends a wave for good.
+-- Ends a wave or a bow for good, when something else happens.
 function EndGesture(role)
   if endings[role:Controller().mCurrentMotion] then ComeToRest(role) end
 end
 
--- On coming into view: a wave is over by then.
+-- Resumes the action of an avatar that comes into view. A wave or a bow is over by then.
 function GoOnWithAction(role, action)
   if not endings[actions[action]] then role:TakeAction(action) end
 end
