@@ -1,5 +1,5 @@
 require 'Lua.core.global_config'
 
 GlobalConfig.Tune {
-  GUIDE_BUBBLE = 20023, -- a newcomer's first song
+  GUIDE_BUBBLE = 20023, -- a newcomer's first song in this mode
 }

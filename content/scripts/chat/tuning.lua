@@ -10,7 +10,7 @@ GlobalConfig.Tune {
   CHAT_LOBBY_LEVEL = 1,
   CHAT_BURST = 6,  -- lines that a player may send in CHAT_BURST_SECONDS
   CHAT_BURST_SECONDS = 6,
-  CHAT_FLOOD = 20,  -- refused lines that bring a ban, within CHAT_FLOOD_BAN
+  CHAT_FLOOD = 20,  -- refused lines in CHAT_FLOOD_BAN that bring a ban
   CHAT_FLOOD_BAN = 120,  -- seconds of the ban
 }
 

@@ -5,7 +5,7 @@ Box = {}
 -- Box.Tell(text), or Box.Tell(title, text)
 function Box.Tell(...) Qm.UIManager.OpenWindow('MessageBoxWindow', { ... }) end
 
--- Returns false when another box is open. `deed` replaces OK on the button, in coral, when something would be lost.
+-- `deed` is the button's word in place of OK, in coral, if something would be lost. False if another box is open.
 function Box.Ask(title, question, yes, no, deed)
   local function answer(agrees)
     local step = agrees and yes or not agrees and no

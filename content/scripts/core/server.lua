@@ -24,8 +24,8 @@ function AskServer(name, fields, answered, kind)
   end)
 end
 
--- Like AskServer, for payments and rewards: sends no equal request until the answer has come, and after a reconnect
--- tells the player the outcome. False if not sent. With `answered`, no other of its kind either.
+-- Like AskServer, for payments and rewards: an equal request is not sent before the answer, and after a reconnect
+-- the player is told the outcome. False if not sent. `answered` excludes all requests of this name meanwhile.
 function AskServerOnce(name, fields, answered, kind)
   return AskedOnce.Send(requestFor(name, fields), answered ~= nil, function() AskServer(name, fields, answered, kind) end)
 end

@@ -120,7 +120,7 @@ local function play(effect)
 end
 
 local steps, isEnvelope = 0, false
-local function nextStep(self, name)  -- after kUnfolds; a later call cancels it
+local function nextStep(self, name)  -- calls method `name` after kUnfolds; a later call cancels this
   steps = steps + 1
   local step = steps
   Game.Instance:StartRoutine(function()
@@ -150,7 +150,7 @@ end
 
 function LoversTreeMgr:cbEff2()
   local letter = self.currentConfess
-  if not letter then return TopUI.Instance:setRoseCollider(false) end  -- read in the list by now
+  if not letter then return TopUI.Instance:setRoseCollider(false) end  -- the list has shown it
   isEnvelope = true
   play(letter.type == 0 and kPlainLetter or kFineLetter)
   nextStep(self, 'cbEffOver')
@@ -172,7 +172,7 @@ function LoversTreeMgr:cbEffOver()
   if readsLetters() or not waitsForAnswer(self, letter.sourcesn) then
     return notices:Answered(NoticeClassName.CS_PacketCoupleConfessionRes)
   end
-  if not notices:MayAsk() then return end  -- the rose will come again
+  if not notices:MayAsk() then return end  -- the letter's rose will come again
   Qm.UIManager.OpenWindow('RecvConfessionWindow', { letter.sourcesn, letter.sourcenick, letter.content, letter.type })
 end
 

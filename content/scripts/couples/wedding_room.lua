@@ -2,7 +2,7 @@
 
 WeddingRoom = {}
 
-local kCouple, kFirstSpot = 2, 2  -- the couple's slots; the staff's places in the scene follow this one
+local kCouple, kFirstSpot = 2, 2  -- the couple's slots; the scene's places before those of the staff
 local none = Qm.WEDDING_STAFF.STAFF_NONE
 local kPace = 0.8  -- units a second at which guests walk
 local kParts = { 2412, 2413, 2414, 2415, 2416 }  -- texts: the names of the staff's parts

@@ -118,7 +118,7 @@ end
 for _, name in ipairs { 'OnDragBar', 'OnClickOK', 'OnClickClose' } do
   local tapped = body(LuckyDrawWindow, name)
   LuckyDrawWindow[name] = function(self)
-    if self.spin:IsOnItsWay() then return self.spin:Ask 'CS_PacketLotteryReq' end  -- says that it is awaited
+    if self.spin:IsOnItsWay() then return self.spin:Ask 'CS_PacketLotteryReq' end  -- tells the player to wait
     tapped(self)
   end
 end

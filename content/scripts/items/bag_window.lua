@@ -56,7 +56,7 @@ local function thingsOf(kind)
   return things
 end
 
--- For the guide: returns the cell of clothes that the player does not wear yet. The first cell has a dress.
+-- Returns, for the guide, a cell with clothes that the player does not wear yet. Skips the first, a dress.
 function BagWindow.CellToTry()
   local things, shown, first = thingsOf(tabs.Clothes[1]), RoleManager.Instance:SelfData().Avatar, 2
   for i = first, #things do

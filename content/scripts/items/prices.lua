@@ -109,7 +109,7 @@ local function closeShops()
     try(Qm.UIManager.ReturnOpenWindow)
   end
   if written then
-    Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_UNKNOWN)  -- says what to do
+    Helper.CheckServerErrorCode(Qm.ret_error_code.ERROR_SHOP_BUY_UNKNOWN)  -- tells the player to reopen it
   elseif isClosed then
     Hint 'shop_new_prices'
   end

@@ -82,7 +82,7 @@ function LaunchWindow:OnUpdate(seconds)
     local isDone, why = pcall(later)
     if not isDone then
       Debugger.LogError('{0}', why)
-      local isAnotherOne = Qm.UIManager.OpenWindow('LaunchWindow', { true })  -- this one has closed already
+      local isAnotherOne = Qm.UIManager.OpenWindow('LaunchWindow', { true })  -- this window has closed
       if not isAnotherOne then self:OfferToBeginAnew() end
     end
   end

@@ -4,7 +4,7 @@ require 'Lua.core.windows'
 
 StandInStoreWindow = class(WindowScript)
 
-local kResults = { Pay = '0', Fail = '1', Cancel = '2', Silent = 'silent' }  -- as DesktopPhone knows them
+local kResults = { Pay = '0', Fail = '1', Cancel = '2', Silent = 'silent' }  -- result codes of DesktopPhone
 
 function StandInStoreWindow:Settle(result)
   local settle = self.settle

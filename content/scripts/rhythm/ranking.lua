@@ -1,6 +1,6 @@
 -- The live ranking of a match: one list, a list for each team, or the couples; and the teams' bar.
 
-GlobalConfig.Tune { BASE_SCORE_TEAM = 1000, SCORE_RATIO_TEAM = 20000 } -- full at twice the other team's score
+GlobalConfig.Tune { BASE_SCORE_TEAM = 1000, SCORE_RATIO_TEAM = 20000 } -- the bar is full at twice the score
 
 MatchRanking = {}
 

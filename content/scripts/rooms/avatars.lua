@@ -9,7 +9,7 @@ local function isMe(room, slot) return not room.isReplay and slot.baseinfo.users
 
 -- Returns the record that dresses an avatar. The player's own record knows more than the slot, and is newer.
 local function recordOf(room, slot)
-  if room.isReplay then return RoleData.GetRoleData(slot) end -- looks at the time of the recording
+  if room.isReplay then return RoleData.GetRoleData(slot) end -- as players looked in the recording
   local roles = RoleManager.Instance
   local data = roles:GetRoleData(slot.baseinfo.usersn) or RoleData()
   if isMe(room, slot) then
@@ -115,7 +115,7 @@ function Room:UpdateRoles()
       RoomAvatars.Dress(self, role, slot)
       if role.karaokeSeat ~= self:GetKtvIndex(index) and not role:frozen() then place(self, role, index) end
     else
-      role.player = slot  -- the match has them now, in the clothes of its start
+      role.player = slot  -- during a match, avatars keep their clothes
       showGuild(self, role, slot)
     end
   end

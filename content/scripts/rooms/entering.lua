@@ -167,7 +167,7 @@ end
 local function endRoom(room)
   RoomFlow.ForgetWords()
   if RoomKinds.Of(room).Left then RoomKinds.Of(room).Left(room) end
-  if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- the room stopped it
+  if room.phase ~= 'waiting' or room.roomAudioController then SoundController.PlayIfSilent() end  -- the room was silent
 end
 
 local function enter(info)

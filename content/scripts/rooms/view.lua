@@ -69,7 +69,7 @@ end
 
 -- Widens the view on a narrow screen, where the first dancer would stand under the stick and could not be tapped.
 function RoomView.KeepStickFree(room)
-  local kStick, kElbow = 164, 0.13  -- units at the left edge; of half the screen's height
+  local kStick, kElbow = 164, 0.13  -- units at the left edge; share of half the screen's height
   local camera = CameraControl.Instance:MainCamera()
   local own, size, farthest = camera.fieldOfView, InterfaceRoot.Size(), 0
   for index = 1, RoomSlots.dancers do

@@ -19,7 +19,7 @@ function GameNetHandler:CheckFileFinish()
     Qm.UIManager.OpenWindow('CreateRoleWindow', {})
   elseif self.isInGame then  -- reconnected
     self:RequestAccountInfos()
-    WebFileOperate.Instance:sendPHPUrlReq()  -- a restarted server has lost the tickets
+    WebFileOperate.Instance:sendPHPUrlReq()  -- a restarted server has lost the tickets for uploads
     ChatManager.Instance:SendChatLeaveMsgReq()  -- private messages sent meanwhile
     LoversTreeMgr.Ins:GameEnterForward()  -- news of letters and couples
     MusicManager.Instance:GetStarInfoReq()  -- stars won meanwhile

@@ -4,7 +4,7 @@ function ReloginWindow:OnOpen(pars)
   self.mode, self.server, self.username, self.passwd = pars[1], pars[2], pars[3], pars[4]
   self.callback, self.json = pars[5], pars[6] or ''
   Connection.Forget()
-  local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- while it is this window
+  local function isWaiting() return Qm.UIManager.GetWindow 'ReloginWindow' == self end  -- while this one is open
   local function connect()
     Connection.Open(function(unreachable)
       if not isWaiting() then return end

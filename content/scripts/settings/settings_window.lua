@@ -40,7 +40,7 @@ function SysSet:OnInit()
   end
   for name, field in pairs(letters) do
     local toggle = self:Part('Toggle', 'Board/' .. name)
-    toggle:SetChange(function()  -- also called for a new switch
+    toggle:SetChange(function()  -- also runs when a switch is created
       if toggle.value == RoleManager.Instance:SelfData()[field] then choices:Make { [field] = not toggle.value } end
     end)
   end

@@ -23,7 +23,7 @@ function PersonalBriefWindow:onUserInfoRes(stream)
   self:setShow(true)
 end
 
--- Buttons and count changed at once; a refusal restores them. Both answers start with the same fields.
+-- Restores buttons and count after a refusal. Both answers (follow, unfollow) begin with the same fields.
 function PersonalBriefWindow:onFriendRes(stream)
   local answer = Messages.Read('CS_PacketFriendDelRes', stream)
   if not self:IsOpen() or answer.usersn ~= self._sn or Helper.CheckServerErrorCode(answer.res) then return end

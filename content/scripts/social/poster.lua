@@ -1,6 +1,6 @@
 -- The invitation's poster, with one of the game's pictures, the player's own, or the screen behind it.
 
-local kPicture = 2  -- a kind of SelectSharePlatform
+local kPicture = 2  -- SelectSharePlatform's kind for pictures
 
 local function showPicture(self, picture)
   self._bg:SetTexture(picture)
@@ -18,8 +18,7 @@ local function showScreen(self)
   end))
 end
 
--- Opened with [whether to use one of the game's pictures, a new picture]. Saves a new one, even if not
--- shared.
+-- Opened with [whether to use one of the game's pictures, a new picture]. Saves a new one in any case.
 function InviteNaiveBoyWindow:OnOpen(pars)
   self._mask = self:Part('Widget', 'Poster')
   self._bg, self._bg2 = self:Part('Image', 'Poster/Picture'), self:Part('Image', 'Poster/Logo')

@@ -39,7 +39,7 @@ function Holiday.Take()
   if not Holiday.IsReady() then return TopUI.Instance:ShowTip(Holiday.About(), 0.5, nil) end
   readyAt = nil
   local isSent = AskServerOnce('CS_PacketHolidayRewardGetReq', {}, function(answer)
-    Holiday.Ask()  -- also when no answer has come
+    Holiday.Ask()  -- asks for the next time, even without an answer
     if answer and Helper.CheckServerErrorCode(answer.res) then
       Qm.UIManager.OpenWindow('CommonRewardWindow', { answer.gotcode, answer.gotcnt, Text 'task_yours' })
     end

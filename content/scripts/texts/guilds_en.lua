@@ -145,7 +145,7 @@ Texts.Add('en', {
   [4056] = 'The guild has your application.',
   [5000] = 'Join',
   [5001] = 'At level {0} your guild can have {1} {1:member|members}.',
-  [5002] = '',  -- the name field's first text; its hint is elsewhere
+  [5002] = '',  -- first text of the field for a name; its hint shows behind it
   [5003] = 'now ',
   [5005] = 'You are no longer in your guild.',
   [9042] = 'Welcome to {0}!',

@@ -4,7 +4,7 @@ Texts.Add('en', {
   [812003] = 'Not now',
   [812004] = 'Use',
 
-  -- Amounts
+  -- Items and their amounts
   item_new = 'Something new', item_new_tip = 'It is new. Restart the game to unwrap it.',
   [176] = 'You already own {0} forever.',
   [6000] = 'Forever',

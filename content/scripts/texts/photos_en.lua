@@ -47,7 +47,7 @@ Texts.Add('en', {
   log_gifts = 'Presents',
   log_no_praise = 'Nobody has liked it yet.',
   log_no_gifts = 'No flowers yet, and no eggs.',
-  -- Rows of those lists: the first line is the name again, unseen. Who it was, and his words.
+  -- Rows of these lists. The first line repeats the name invisibly, since another label shows it.
   [2309] = '[00]{0}[-a] \nlikes it.',
   [2310] = '[00]{0}[-a] \ngave a flower.',
   [2311] = '[00]{0}[-a] \nthrew an egg.',

@@ -13,7 +13,7 @@ Texts.Add('en', {
   shop_new_prices = 'The shop has new prices.',
   price_gone = 'Not for sale',
   price_pack = 'You buy {0} ×{1} and keep {2}.',
-  price_diamonds = '{0:diamond|diamonds}', price_gold = 'gold',  -- after the number
+  price_diamonds = '{0:diamond|diamonds}', price_gold = 'gold',  -- after a price's number
   price_words = 'gold,diamond,party coin,guild point',  -- words after the number of a price, or their beginnings
   shop_clothes = 'Clothes', shop_things = 'Items', shop_extras = 'Extras', shop_couples = 'Couples',
   shop_couples_note = 'Looks that belong together.',

@@ -1,5 +1,5 @@
 Texts.Add('en', {
-  -- Relations
+  -- States of players, and following them
   [4017] = 'Resting',
   [4018] = 'Dancing',
   [4026] = 'Offline',

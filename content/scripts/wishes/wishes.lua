@@ -63,7 +63,7 @@ function WishTip:OnInit()
   end)
 end
 
--- Making a wish. Opened with [counts by shop id], and with the wish that has run out when it is made again.
+-- Making a wish. Opened with [counts by shop id, a wish that has run out and is made again].
 
 GoToWishWindow = class(WindowScript)
 

@@ -207,7 +207,7 @@ function CreateRoleWindow:Surprise()
   self:Open(self.tab)
 end
 
--- The end of the making
+-- Finishing the avatar
 
 -- Returns seconds since 1970 and the star sign: 0 if the fields are empty, nil for an invalid or future date.
 function CreateRoleWindow:Birthday()

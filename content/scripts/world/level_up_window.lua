@@ -59,7 +59,7 @@ end
 
 function RoleLevelUpWindow:onTwnPosFinished() end
 
--- While the window is open, the next level waits.
+-- If the window is open, another new level is told after it.
 local tellAtOnce = body(RoleManager, 'onRoleLevelUp')
 function RoleManager:onRoleLevelUp(pars)
   local window = Qm.UIManager.GetWindow 'RoleLevelUpWindow'

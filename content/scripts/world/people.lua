@@ -85,7 +85,7 @@ local function loseSeat()
 end
 
 local heard = {
-  CS_PacketChannelenterRes = function()  -- another channel, or reconnected
+  CS_PacketChannelenterRes = function()  -- after a change of channel, or a reconnect
     for id, person in pairs(People.known) do
       if person.data then person.missedNews = true else People.known[id] = nil end
     end

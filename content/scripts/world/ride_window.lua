@@ -39,6 +39,6 @@ function MountWindow:OnOpen(pars)
 end
 
 function MountWindow:callbackWinTwn(pars)
-  if self:IsOpen() then self:Part('TweenPosition', 'Board'):PlayForward() end  -- may have closed meanwhile
+  if self:IsOpen() then self:Part('TweenPosition', 'Board'):PlayForward() end  -- the window may have closed
 end
 function MountWindow:callbackClose(pars) self:closeWin() end

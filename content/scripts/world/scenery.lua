@@ -34,7 +34,7 @@ end
 function Scenery.StartMoving(controller)
   if controller.moves then return end
   controller.moves = {}
-  -- By the server's clock, all clients show the same, to a second or so. The first update adds this frame.
+  -- Uses the server's clock, so that clients show about the same. The first update adds the current frame.
   start(controller.node, controller.moves, Client.Instance:ServerTime() - Time.Frame())
 end
 
