@@ -95,18 +95,20 @@ void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessL
   if (request.type != kAllCouples) {
     std::set<int> ofFriends;
     for (int usersn : Relations::Followed(server, player.usersn))
-      ofFriends.insert(Couples::Of(server, usersn));
+      SkipIfDamaged(server, [&] { ofFriends.insert(Couples::Of(server, usersn)); });
     std::erase_if(couples, [&](int couple) { return !ofFriends.contains(couple); });
   }
   std::ranges::stable_sort(couples, std::greater(),
                            [&](int couple) { return Couples::Get(server, couple).blessed; });
   const int from = (std::clamp(request.page, 1, static_cast<int>(couples.size()) + 1) - 1) * kPage;
-  for (int couple : couples | std::views::drop(from) | std::views::take(kPage)) {
-    auto& line = *answer.couplebless.emplace_back(std::make_shared<CoupleBlessInfo>());
-    line.coupleid = couple;
-    line.bless = Couples::Get(server, couple).blessed;
-    line.couple = Couples::Info(server, couple);
-  }
+  for (int couple : couples | std::views::drop(from) | std::views::take(kPage))
+    SkipIfDamaged(server, [&] {
+      auto line = std::make_shared<CoupleBlessInfo>();
+      line->coupleid = couple;
+      line->bless = Couples::Get(server, couple).blessed;
+      line->couple = Couples::Info(server, couple);
+      answer.couplebless.push_back(line);
+    });
 }
 
 const Handlers kBlessings{Answer(TellPrice), Answer(Bless), Answer(ListOwn), Answer(Delete), Answer(List)};

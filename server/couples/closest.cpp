@@ -54,7 +54,9 @@ void List(Session& player, const Rankings::ListRequested& asked) {
   asked.answer.myrank = own ? Couples::RankOf(server, own) : 0;
   for (std::size_t i = 0; i < couples.size(); ++i)
     if (i < kMostShown || couples[i] == own)
-      asked.answer.rankinfo.push_back(RankingRow(server, couples[i], static_cast<int>(i) + 1));
+      SkipIfDamaged(server, [&] {
+        asked.answer.rankinfo.push_back(RankingRow(server, couples[i], static_cast<int>(i) + 1));
+      });
 }
 
 const Handlers kClosest{When(List)};

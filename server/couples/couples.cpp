@@ -110,12 +110,14 @@ void AddClosenessForPresent(Session& giver, const PresentGiven& present) {
 void AddClosenessForDance(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const int closeness = room.server.catalogue.Value("DANCE_CLOSE_PER_GAME");
   std::map<int, PacketRecord*> seen;  // first record of each couple
-  for (auto& record : records) {
-    const int couple = record->score ? Couples::Of(room.server, record->usersn) : 0;  // 0: none, or no dance
-    if (!couple || seen.emplace(couple, record.get()).second) continue;
-    seen[couple]->closeexp = record->closeexp = closeness;
-    Couples::Grow(room.server, couple, closeness);
-  }
+  for (auto& record : records)
+    SkipIfDamaged(room.server, [&] {
+      const int couple =
+          record->score ? Couples::Of(room.server, record->usersn) : 0;  // 0: none, or no dance
+      if (!couple || seen.emplace(couple, record.get()).second) return;
+      seen[couple]->closeexp = record->closeexp = closeness;
+      Couples::Grow(room.server, couple, closeness);
+    });
 }
 
 void AddClosenessInSocialRoom(Session& player, const EarnedInSocialRoom& stay) {

@@ -65,14 +65,16 @@ bool RemoveLetter(GameServer& server, int reader, int from) {
 void ListLetters(Session& player, const CS_PacketCoupleConfessListReq&,
                  CS_PacketCoupleConfessListRes& answer) {
   auto& letters = LettersTo(player.server, player.usersn);  // older records may exceed the limit
-  for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters))) {
-    if (!HaveNotBlocked(player.server, player.usersn, letter->from)) continue;
-    auto& info = *answer.confessinfo.emplace_back(std::make_shared<ConfessInfo>());
-    FillPlayerFields(info, Players::Base(player.server, letter->from));
-    info.content = letter->text;
-    info.type = letter->type;
-    info.sec = Now() - letter->date;
-  }
+  for (auto& letter : letters | std::views::drop(letters.size() - std::min(letters.size(), kMostLetters)))
+    SkipIfDamaged(player.server, [&] {
+      if (!HaveNotBlocked(player.server, player.usersn, letter->from)) return;
+      auto info = std::make_shared<ConfessInfo>();
+      FillPlayerFields(*info, Players::Base(player.server, letter->from));
+      info->content = letter->text;
+      info->type = letter->type;
+      info->sec = Now() - letter->date;
+      answer.confessinfo.push_back(info);
+    });
 }
 
 void SendLoveLetter(Session& player, const CS_PacketCoupleConfessionReq& request,

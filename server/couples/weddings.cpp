@@ -5,6 +5,7 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/chat/crier.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
 #include "server/core/results.hpp"
@@ -167,7 +168,7 @@ void ListWeddings(Session& player, const CS_PacketWeddingRoomlistReq&, CS_Packet
   for (Room* room : Rooms::All(player.server))
     if (Weddings::IsWeddingRoom(*room) && room->place.gameServer == player.gameServer &&
         answer.roominfo.size() < kMost && Lobby::IsVisible(*room, player.usersn))
-      answer.roominfo.push_back(Describe(*room));
+      SkipIfDamaged(player.server, [&] { answer.roominfo.push_back(Describe(*room)); });
 }
 
 // Hosts assign roles to guests; guests may take or drop one themselves.

@@ -122,8 +122,10 @@ void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGu
 
 void ListApplied(Session& player, const CS_PacketGuildMyAppListReq&, CS_PacketGuildMyAppListRes& answer) {
   for (int number : player.My<Kept::Membership>().applied)
-    if (auto* guild = Guilds::Find(player.server, number))
-      answer.guildinfo.push_back(ListEntry(player.server, number, *guild));
+    SkipIfDamaged(player.server, [&] {
+      if (auto* guild = Guilds::Find(player.server, number))
+        answer.guildinfo.push_back(ListEntry(player.server, number, *guild));
+    });
 }
 
 void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuildMyInfoRes& answer) {

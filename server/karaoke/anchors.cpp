@@ -88,7 +88,7 @@ void ListRooms(Session& player, const CS_PacketAchorInfoReq&, CS_PacketAchorInfo
   for (Room* room : Rooms::All(player.server))
     if (Anchors::Of(*room) && room->place.gameServer == player.gameServer &&
         answer.anchorinfo.size() < kMost && Lobby::IsVisible(*room, player.usersn))
-      answer.anchorinfo.push_back(Describe(*room));
+      SkipIfDamaged(player.server, [&] { answer.anchorinfo.push_back(Describe(*room)); });
 }
 
 void TellAboutAnchor(Room& room, Session& player, const CS_PacketRoomAnchorMucicReq& request) {

@@ -3,6 +3,7 @@
 
 #include <ranges>
 
+#include "server/core/damaged_record.hpp"
 #include "server/media/opinions.hpp"
 #include "server/media/recordings.hpp"
 #include "server/player/players.hpp"
@@ -22,7 +23,7 @@ void List(Session& player, const CS_PacketGetMediaInfoReq& request, CS_PacketGet
   const auto photos = Albums::PhotosOf(player.server, request.usersn);
   const auto older = std::ssize(photos) - player.server.catalogue.Value("ALBUM_PHOTOS_MAX");
   for (int id : photos | std::views::drop(std::max<std::ptrdiff_t>(older, 0)))
-    answer.info.push_back(Opinions::Entry(player, id));
+    SkipIfDamaged(player.server, [&] { answer.info.push_back(Opinions::Entry(player, id)); });
 }
 
 void UpdatePhotoCount(Session& player) {
@@ -40,8 +41,10 @@ const Handlers kAlbums{Answer(List), When(CountNew), When(CountDeleted)};
 std::vector<int> Albums::PhotosOf(GameServer& server, int usersn) {
   std::vector<int> photos;
   for (int id : server.store.Get<Kept::Uploads>(usersn).ids)
-    if (Uploads::IsPhoto(server.store.Get<Kept::Upload>(id)) && Opinions::IsShared(server, id))
-      photos.push_back(id);
+    SkipIfDamaged(server, [&] {
+      if (Uploads::IsPhoto(server.store.Get<Kept::Upload>(id)) && Opinions::IsShared(server, id))
+        photos.push_back(id);
+    });
   return photos;
 }
 

@@ -100,11 +100,12 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   Require(player.IsWithinRateLimit("media search", kSearchesAMinute, 60), kTooFast);
   const std::string words = LowerUnicode(Trim(request.content));
   for (auto* one : ListRecordings(player, {request.type, request.mode, player.usersn})) {
-    const auto& upload = one->upload;
-    if (LowerUnicode(upload.name).find(words) == std::string::npos &&
-        LowerUnicode(Players::Base(player.server, upload.owner).nick).find(words) == std::string::npos)
-      continue;
-    answer.info.push_back(Opinions::Entry(player, one->id));
+    SkipIfDamaged(player.server, [&] {
+      const auto& upload = one->upload;
+      if (LowerUnicode(upload.name).find(words) != std::string::npos ||
+          LowerUnicode(Players::Base(player.server, upload.owner).nick).find(words) != std::string::npos)
+        answer.info.push_back(Opinions::Entry(player, one->id));
+    });
     if (answer.info.size() == kOnAPage) return;
   }
 }
@@ -114,7 +115,8 @@ void ListPlayersRecordings(Session& player, const CS_PacketMediaListReq& request
   answer.usersn = request.usersn;
   Require(Players::Exists(player.server, request.usersn), ERROR_OPERATE_FAILED);
   const ListFilter shelf{.mode = MEDIA_INFO_MODE::MEDIA_ME, .owner = request.usersn};
-  for (auto* one : ListRecordings(player, shelf)) answer.info.push_back(Opinions::Entry(player, one->id));
+  for (auto* one : ListRecordings(player, shelf))
+    SkipIfDamaged(player.server, [&] { answer.info.push_back(Opinions::Entry(player, one->id)); });
 }
 
 void WithdrawRecording(Session& player, const CS_PacketMediaTakeOutReq& request,

@@ -5,6 +5,7 @@
 
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/lobby.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/player/channels.hpp"
 #include "server/player/relations.hpp"
 #include "server/rooms/kinds.hpp"
@@ -100,8 +101,12 @@ const Handlers kLobby{Answer(SetInLobby), On<CS_PacketRoomlistReq>(List), Answer
 }  // namespace
 
 bool Lobby::IsVisible(Room& room, int usersn) {
-  return RoomKind::Of(room).isHost(room, usersn) ||
-         !Relations::HasBlocked(room.server, room.info.mastersn, usersn);
+  bool isVisible = false;
+  SkipIfDamaged(room.server, [&] {
+    isVisible = RoomKind::Of(room).isHost(room, usersn) ||
+                !Relations::HasBlocked(room.server, room.info.mastersn, usersn);
+  });
+  return isVisible;
 }
 
 bool Lobby::MayEnterWithoutPassword(Room& room, int usersn) {

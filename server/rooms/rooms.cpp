@@ -3,6 +3,7 @@
 
 #include "client/protocol/messages/rooms.hpp"
 #include "client/protocol/messages/rounds.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/rooms/kinds.hpp"
 #include "server/rooms/lobby.hpp"
 #include "server/rooms/room_clock.hpp"
@@ -247,8 +248,10 @@ void Rooms::UpdateLobby(Room& room) {
 
 std::shared_ptr<PacketRoomInfo> Rooms::Info(const Room& room) {
   auto info = std::make_shared<PacketRoomInfo>(room.info);
-  if (Players::Exists(room.server, info->mastersn))
-    info->masternick = Players::Base(room.server, info->mastersn).nick;  // the nick may have changed
+  SkipIfDamaged(room.server, [&] {
+    if (Players::Exists(room.server, info->mastersn))
+      info->masternick = Players::Base(room.server, info->mastersn).nick;  // the nick may have changed
+  });
   return info;
 }
 

@@ -1,6 +1,7 @@
 // The stars that players win with songs, and the rewards for them.
 #include "client/config/rows/songs.hpp"
 #include "client/protocol/messages/matches.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/rooms/stars_kept.hpp"
 
@@ -39,22 +40,23 @@ void Collect(Session& player, const CS_PacketRoomStarGetReq& request, CS_PacketR
 void StoreStars(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   const PacketRoomInfo& round = room.info;
   if (static_cast<int>(round.gamemode) >= kModesInFamily) return;
-  for (auto& record : records) {
-    if (record->star_num <= 0) continue;
-    auto& stars = room.server.store.Get<Kept::Stars>(record->usersn);
-    auto isOfRound = [&](auto& won) {
-      return won->gamemode == round.gamemode && won->musicid == round.musicid && won->diff == round.diff;
-    };
-    auto known = std::ranges::find_if(stars.won, isOfRound);
-    StarInfo& best =
-        known != stars.won.end() ? **known : *stars.won.emplace_back(std::make_shared<StarInfo>());
-    if (record->star_num <= best.star) continue;
-    best.gamemode = round.gamemode;
-    best.musicid = round.musicid;
-    best.diff = round.diff;
-    best.star = record->star_num;
-    Tell<CS_PacketStarInfoRes>(room.server, record->usersn, [&](auto& push) { Describe(stars, push); });
-  }
+  for (auto& record : records)
+    SkipIfDamaged(room.server, [&] {
+      if (record->star_num <= 0) return;
+      auto& stars = room.server.store.Get<Kept::Stars>(record->usersn);
+      auto isOfRound = [&](auto& won) {
+        return won->gamemode == round.gamemode && won->musicid == round.musicid && won->diff == round.diff;
+      };
+      auto known = std::ranges::find_if(stars.won, isOfRound);
+      StarInfo& best =
+          known != stars.won.end() ? **known : *stars.won.emplace_back(std::make_shared<StarInfo>());
+      if (record->star_num <= best.star) return;
+      best.gamemode = round.gamemode;
+      best.musicid = round.musicid;
+      best.diff = round.diff;
+      best.star = record->star_num;
+      Tell<CS_PacketStarInfoRes>(room.server, record->usersn, [&](auto& push) { Describe(stars, push); });
+    });
 }
 
 const RoomListener kEarning{{.roundEnds = StoreStars}};

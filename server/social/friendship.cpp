@@ -56,7 +56,8 @@ void Describe(Session& player, const CS_PacketFriendQuestInfoReq&, CS_PacketFrie
     answer.process.push_back(Progress(record, task.id));
   }
   auto& lines = answer.friendinfo = {MakeEntry(server, player.usersn)};
-  for (int usersn : Relations::Followed(server, player.usersn)) lines.push_back(MakeEntry(server, usersn));
+  for (int usersn : Relations::Followed(server, player.usersn))
+    SkipIfDamaged(server, [&] { lines.push_back(MakeEntry(server, usersn)); });
   std::ranges::stable_sort(lines, std::greater(), &FriendPointInfo::point);
   answer.myrank =
       1 + static_cast<int>(std::ranges::find(lines, player.usersn, &FriendPointInfo::usersn) - lines.begin());

@@ -2,6 +2,7 @@
 #include "client/protocol/distance.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "server/core/damaged_record.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations.hpp"
 #include "server/social/friend_lists.hpp"
@@ -24,14 +25,15 @@ void ListNearby(Session& player, const CS_PacketNearbyListReq& request, CS_Packe
   auto& server = player.server;
   const Vector2 here = player.notes.Of<Whereabouts>().place.value_or(kTownCentre);
   std::multimap<double, int> byDistance;  // players whose place is unknown come last
-  for (Session* other : server.Players()) {
-    if (other == &player || !Players::Exists(server, other->usersn) ||
-        Relations::HasBlocked(server, other->usersn, player.usersn))
-      continue;
-    const auto there = FriendLists::PositionOf(player, *other);
-    byDistance.emplace(there ? MetresBetween(here, *there) : std::numeric_limits<double>::infinity(),
-                       other->usersn);
-  }
+  for (Session* other : server.Players())
+    SkipIfDamaged(server, [&] {
+      if (other == &player || !Players::Exists(server, other->usersn) ||
+          Relations::HasBlocked(server, other->usersn, player.usersn))
+        return;
+      const auto there = FriendLists::PositionOf(player, *other);
+      byDistance.emplace(there ? MetresBetween(here, *there) : std::numeric_limits<double>::infinity(),
+                         other->usersn);
+    });
   std::vector<int> nearest;
   for (auto [metres, usersn] : byDistance) nearest.push_back(usersn);
   answer.pageNo = request.pageNo;

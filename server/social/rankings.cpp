@@ -89,8 +89,10 @@ void List(Session& player, const CS_PacketRankInfoReq& request, CS_PacketRankInf
                     [&] { answer.rankinfo.push_back(MakeEntry(player.server, request.type, place)); });
   }
   answer.myfriendpoint = player.My<Kept::Friendship>().points;
-  answer.mywawapoint = ValueOf(player.server, RANK_TYPE_WAWA, player.usersn);
-  answer.my_week_wawapoint = ValueOf(player.server, RANK_TYPE_WAWA_WEEK, player.usersn);
+  SkipIfDamaged(player.server, [&] {
+    answer.mywawapoint = ValueOf(player.server, RANK_TYPE_WAWA, player.usersn);
+    answer.my_week_wawapoint = ValueOf(player.server, RANK_TYPE_WAWA_WEEK, player.usersn);
+  });
   Raise(player, Rankings::ListRequested{request.type, answer});
 }
 
@@ -153,11 +155,16 @@ std::vector<Competitor> BestOfWeek(GameServer& server, RANK_TYPE type) {
   for (std::size_t i = 0; i < start.competitors.size(); ++i)
     before[start.competitors[i]] = start.points.at(i);
   auto all = Competitors(server, type);
-  for (auto& one : all)
-    one.points =
-        isKnown && std::ranges::all_of(one.players, [&](int who) { return Inhabitants::Has(server, who); })
-            ? AverageWeek(server, type, one)
-            : one.points - before[one.number];
+  for (auto& one : all) {
+    int gained = 0;
+    SkipIfDamaged(server, [&] {
+      gained =
+          isKnown && std::ranges::all_of(one.players, [&](int who) { return Inhabitants::Has(server, who); })
+              ? AverageWeek(server, type, one)
+              : one.points - before[one.number];
+    });
+    one.points = gained;
+  }
   std::erase_if(all, [](auto& one) { return one.points <= 0; });
   std::ranges::stable_sort(all, std::greater(), &Competitor::points);
   return all;

@@ -1,5 +1,6 @@
 #include "server/tasks/deeds.hpp"
 
+#include "server/core/damaged_record.hpp"
 #include "server/core/days.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/relations.hpp"
@@ -28,29 +29,31 @@ void Add(std::vector<int>& counts, Deed deed, int times) {
   counts[place] += std::min(times, INT32_MAX - counts[place]);
 }
 
-void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
+void CountPerformance(Room& room, const PacketRecord& record,
+                      const std::vector<std::shared_ptr<PacketRecord>>& records) {
   const bool isSung = Rankings::IsKaraokeRoom(room);
+  auto count = [&](Deed deed, int times = 1) { Deeds::Count(room.server, record.usersn, deed, times); };
+  // A duel also counts if the rival leaves before the first note.
+  const bool wasDanced = WasDanced(record);
+  if ((wasDanced || RoomKind::Of(room).isDuel) && OutcomeOf(room, record, records) == Outcome::Won)
+    count(Deed::Win);
+  if (!wasDanced) return;
+  auto isFriend = [&](auto& slot) {  // a friend who listens or dances
+    return slot->baseinfo && (isSung || room.IsDancer(slot->baseinfo->usersn)) &&
+           Relations::Follows(room.server, record.usersn, slot->baseinfo->usersn);
+  };
+  count(isSung ? Deed::Sing : Deed::Dance);
+  if (std::ranges::any_of(room.slots, isFriend)) count(isSung ? Deed::SingWithFriend : Deed::DanceWithFriend);
+  if (record.rank_panding == RANK_PANDING::RANK_S) count(isSung ? Deed::SingTopGrade : Deed::DanceTopGrade);
+  count(Deed::EarnStar, record.star_num);
+  if (!isSung && record.miss == 0) count(Deed::DanceWithoutMiss);
+}
+
+void CountRound(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records) {
   for (auto& slot : room.slots)
-    if (isSung && slot->baseinfo) Deeds::Count(room.server, slot->baseinfo->usersn, Deed::ShareSong);
-  for (auto& record : records) {
-    auto count = [&](Deed deed, int times = 1) { Deeds::Count(room.server, record->usersn, deed, times); };
-    // A duel also counts if the rival leaves before the first note.
-    const bool wasDanced = WasDanced(*record);
-    if ((wasDanced || RoomKind::Of(room).isDuel) && OutcomeOf(room, *record, records) == Outcome::Won)
-      count(Deed::Win);
-    if (!wasDanced) continue;
-    auto isFriend = [&](auto& slot) {  // a friend who listens or dances
-      return slot->baseinfo && (isSung || room.IsDancer(slot->baseinfo->usersn)) &&
-             Relations::Follows(room.server, record->usersn, slot->baseinfo->usersn);
-    };
-    count(isSung ? Deed::Sing : Deed::Dance);
-    if (std::ranges::any_of(room.slots, isFriend))
-      count(isSung ? Deed::SingWithFriend : Deed::DanceWithFriend);
-    if (record->rank_panding == RANK_PANDING::RANK_S)
-      count(isSung ? Deed::SingTopGrade : Deed::DanceTopGrade);
-    count(Deed::EarnStar, record->star_num);
-    if (!isSung && record->miss == 0) count(Deed::DanceWithoutMiss);
-  }
+    if (slot->baseinfo && Rankings::IsKaraokeRoom(room))
+      SkipIfDamaged(room.server, [&] { Deeds::Count(room.server, slot->baseinfo->usersn, Deed::ShareSong); });
+  for (auto& record : records) SkipIfDamaged(room.server, [&] { CountPerformance(room, *record, records); });
 }
 
 // Counts each followed player only once.

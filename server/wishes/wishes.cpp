@@ -170,11 +170,13 @@ void LetInhabitantsWish(GameServer& server) {
       goods.shopid.push_back(presents[(turn + good) % presents.size()]);
       goods.buycnt.push_back(1);
     }
-    auto& wish =
-        AddWish(server, wisher->usersn, goods,
-                HasBirthdaySoon(server, wisher->usersn) ? server.catalogue.Text("server_wish_birthday")
-                                                        : std::string(titles[turn % titles.size()]));
-    wish.lastsec -= (kWishers - wishers++) * kHour;
+    SkipIfDamaged(server, [&] {
+      const bool isForBirthday = HasBirthdaySoon(server, wisher->usersn);
+      auto& wish = AddWish(server, wisher->usersn, goods,
+                           isForBirthday ? server.catalogue.Text("server_wish_birthday")
+                                         : std::string(titles[turn % titles.size()]));
+      wish.lastsec -= (kWishers - wishers++) * kHour;
+    });
   }
 }
 

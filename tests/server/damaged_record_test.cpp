@@ -4,16 +4,26 @@
 #include <sqlite3.h>
 
 #include "client/protocol/messages/account.hpp"
+#include "client/protocol/messages/blessings.hpp"
+#include "client/protocol/messages/couples.hpp"
 #include "client/protocol/messages/friends.hpp"
+#include "client/protocol/messages/guild_battles.hpp"
+#include "client/protocol/messages/guilds.hpp"
+#include "client/protocol/messages/invitations.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "client/protocol/messages/login.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/offers.hpp"
+#include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "engine/device/device.hpp"
+#include "server/core/days.hpp"
 #include "server/couples/couples.hpp"
 #include "server/couples/couples_kept.hpp"
+#include "server/guilds/battle/battles.hpp"
 #include "server/guilds/guilds.hpp"
+#include "server/media/opinions_kept.hpp"
 #include "server/player/bag_kept.hpp"
 #include "server/player/mail.hpp"
 #include "server/player/news_kept.hpp"
@@ -232,4 +242,82 @@ TEST_F(DamagedRecords, OfNotificationDotsDoNotPreventLetters) {
     EXPECT_NO_THROW(Mail::Send(server, usersn, {}, "Your money"));
     EXPECT_EQ(server.store.Get<Kept::Mailbox>(usersn).letters.size(), 1u);
   });
+}
+
+TEST_F(DamagedRecords, AreLeftOutOfLists) {
+  ExpectErrors("cannot be read");
+  int ben = 0, neighbour = 0, guild = 0, recording = 0;
+  {
+    GameServer server({.database = file});
+    MakeJuno(server);
+    ben = Guest(server, "Ben").usersn;
+    server.Do([&] {
+      neighbour = Inhabitants::All(server)[0]->usersn;
+      guild = Guilds::Of(server, neighbour);
+      recording = static_cast<int>(server.store.Get<Kept::Library>().ids.back());
+      Guilds::AddMember(server, Guilds::Found(server, usersn, "Mice", ""), ben);
+      server.store.Get<Kept::Membership>(usersn).applied = {guild};
+      server.store.Get<Kept::Friends>(usersn).follows = {ben};
+      server.store.Get<Kept::Friends>(ben).follows = {usersn};
+      server.store.Get<Kept::Friendship>(ben).points = 7;
+      server.store.Get<Kept::Love>(ben).seen = Now();
+      auto& letter =
+          *server.store.Get<Kept::Love>(usersn).letters.emplace_back(std::make_shared<Kept::LoveLetter>());
+      letter.from = ben, letter.date = Now();
+    });
+  }
+  const std::pair<const char*, int> cases[] = {
+      {character, neighbour},
+      {character, ben},
+      {Kept::Friends::Table().name, ben},
+      {Kept::Friendship::Table().name, ben},
+      {Kept::Membership::Table().name, ben},
+      {Kept::Love::Table().name, ben},
+      {Kept::Guild::Table().name, guild},
+      {Kept::Reception::Table().name, recording},
+  };
+  for (auto& [kind, number] : cases) {
+    Damage(kind, number, true);
+    {
+      GameServer server({.database = file});
+      Guest juno(server, "Juno");
+      juno.Send<CS_PacketFriendQuestInfoReq>();
+      juno.Send<CS_PacketNearbyListReq>();
+      juno.Send<CS_PacketRankInfoReq>([](auto& request) { request.type = RANK_TYPE::RANK_TYPE_COUPLE; });
+      for (int type : {0, 1}) juno.Send<CS_PacketBlessListReq>([&](auto& request) { request.type = type; });
+      juno.Send<CS_PacketCoupleConfessListReq>();
+      juno.Send<CS_PacketItemWishInfoReq>();
+      for (auto type : {MEDIA_TYPE::MEDIA_KTV, MEDIA_TYPE::MEDIA_DANCE})
+        juno.Send<CS_PacketSearchMediaReq>(
+            [&](auto& request) { request.type = type, request.mode = MEDIA_INFO_MODE::MEDIA_ALL; });
+      juno.Send<CS_PacketGuildMyAppListReq>();
+      juno.Send<CS_PacketBattleSignInfoReq>();
+      juno.Send<CS_PacketBattleRankInfoReq>();
+      EXPECT_TRUE(juno.Heard<CS_PacketSystemNoticeRes>().empty())
+          << "a list cannot be read with " << kind << " " << number;
+    }
+    Damage(kind, number, false);
+  }
+}
+
+TEST_F(DamagedRecords, DoNotStopWeeklyEvents) {
+  ExpectErrors("cannot be read");
+  int neighbour = 0;
+  {
+    GameServer server({.database = file});
+    server.Do([&] { neighbour = Inhabitants::All(server)[0]->usersn; });
+  }
+  Damage(character, neighbour, true);
+  GameServer server({.database = file});
+  const auto weeks = [&] {
+    std::pair<int, int> found;
+    server.Do([&] {
+      found = {server.store.Get<Kept::RankingWeek>().week, server.store.Get<Kept::GuildBattle>(1).signs};
+    });
+    return found;
+  };
+  const auto before = weeks();
+  for (int day = 0; day < 8; ++day) Time::Turn(kDay), server.Do([] {});
+  EXPECT_GT(weeks().first, before.first) << "the rankings";
+  EXPECT_GT(weeks().second, before.second) << "the guild battle";
 }

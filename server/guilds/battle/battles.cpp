@@ -54,8 +54,15 @@ void ReplaceLostSongs(GameServer& server, Kept::GuildBattle& battle) {
   }
 }
 
+// Returns null if not found or damaged.
+Kept::Guild* FindReadable(GameServer& server, int number) {
+  Kept::Guild* guild = nullptr;
+  SkipIfDamaged(server, [&] { guild = Guilds::Find(server, number); });
+  return guild;
+}
+
 void BeginBattle(GameServer& server, Kept::GuildBattle& battle) {
-  std::erase_if(battle.guilds, [&](auto& entry) { return !Guilds::Find(server, entry->guild); });
+  std::erase_if(battle.guilds, [&](auto& entry) { return !FindReadable(server, entry->guild); });
   PickRandomSongs(server, battle);
   Battles::PairGuilds(server, battle);
   Battles::LetInhabitantsDance(server, battle);
@@ -81,7 +88,7 @@ void SendRewards(GameServer& server, Kept::GuildBattle& battle, const Kept::Batt
   Mail::Attach(head, server.catalogue.Value(won ? "FAMILY_MATCH_SENIOR_GIFT" : "FAMILY_MATCH_ORDINARY_GIFT"),
                1);
   const std::string text = server.catalogue.Text(won ? "server_battle_won" : "server_battle_danced");
-  for (int usersn : dancers) Mail::Send(server, usersn, head, text);
+  for (int usersn : dancers) SkipIfDamaged(server, [&] { Mail::Send(server, usersn, head, text); });
 }
 
 void EndBattle(GameServer& server, Kept::GuildBattle& battle) {
@@ -89,7 +96,7 @@ void EndBattle(GameServer& server, Kept::GuildBattle& battle) {
   battle.standings = Battles::Standings(server, battle);
   for (auto& guild : battle.guilds) SendRewards(server, battle, *guild);
   for (std::size_t i = 1; i <= battle.runs.size(); ++i)
-    server.store.Get<Kept::BattleRecording>(static_cast<int>(i)) = {};
+    SkipIfDamaged(server, [&] { Battles::RecordingOf(server, static_cast<int>(i)) = {}; });
   server.store.Get<Kept::GuildBattle>(kLast) = battle;
 }
 
@@ -123,22 +130,26 @@ void DescribeSignUps(Session& player, const CS_PacketBattleSignInfoReq&, CS_Pack
   const auto points = signedUp ? Battles::PointsOf(server, battle, *signedUp) : std::map<int, int>();
   if (signedUp && !std::ranges::count(answer.guildinfo, number, &GuildBattleSignedGuild::guildid))
     answer.guildinfo.back() = InfoOf(*guild, number, Sum(points));  // the guild was cut from the list
-  for (auto& member : guild->members) {
-    auto& base = Players::Base(server, member->usersn);
-    auto& user = *answer.userinfo.emplace_back(std::make_shared<GuildBattleSignedUser>());
-    FillPlayerFields(user, base);
-    user.vip = base.vip;
-    user.score = points.contains(member->usersn) ? points.at(member->usersn) : 0;
-    user.issigned = Battles::IsChosen(server, battle, member->usersn);
-  }
+  for (auto& member : guild->members)
+    SkipIfDamaged(server, [&] {
+      auto& base = Players::Base(server, member->usersn);
+      auto user = std::make_shared<GuildBattleSignedUser>();
+      FillPlayerFields(*user, base);
+      user->vip = base.vip;
+      user->score = points.contains(member->usersn) ? points.at(member->usersn) : 0;
+      user->issigned = Battles::IsChosen(server, battle, member->usersn);
+      answer.userinfo.push_back(user);
+    });
 }
 
 // Updates open views, as if their players had asked again.
 template <class Request>
 void RefreshViews(GameServer& server, int guild) {
   for (Session* player : server.Players())
-    if (!player->isInhabitant && !player->room && Guilds::Of(server, player->usersn) == guild)
-      player->Ask<Request>(0);
+    SkipIfDamaged(server, [&] {
+      if (!player->isInhabitant && !player->room && Guilds::Of(server, player->usersn) == guild)
+        player->Ask<Request>(0);
+    });
 }
 
 void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignRes&) {
@@ -194,7 +205,7 @@ void DescribeSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_Packet
   auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
   if (!mine || !mine->rival) return;  // the client reads 0 as no rival
   answer.guildid = mine->rival;
-  if (auto* rival = Guilds::Find(server, mine->rival)) {
+  if (auto* rival = FindReadable(server, mine->rival)) {
     answer.guildname = rival->name;
     answer.guildicon = rival->icon;
     answer.guildlevel = rival->level;
@@ -359,7 +370,7 @@ std::vector<std::shared_ptr<GuildBattleSignedGuild>> Battles::Standings(GameServ
   for (auto& run : battle.runs) runs[run->guildid].push_back(run);
   std::vector<std::shared_ptr<GuildBattleSignedGuild>> all;
   for (auto& entry : battle.guilds) {
-    auto* guild = Guilds::Find(server, entry->guild);
+    auto* guild = FindReadable(server, entry->guild);
     if (!guild) continue;
     auto both = runs[entry->guild];
     if (entry->rival) std::ranges::copy(runs[entry->rival], std::back_inserter(both));

@@ -86,10 +86,15 @@ void EndSeason(GameServer& server, Kept::Ladder& ladder) {
   for (auto& reward : server.Rows<LadderRewardlist>("ladderreward")) {
     if (reward.rank <= 0 || reward.rank > std::ssize(ladder.standings)) continue;
     const int usersn = ladder.standings[reward.rank - 1]->usersn;
-    if (server.store.Get<Kept::Fighter>(usersn).season == ladder.season)
-      SendSeasonPrize(server, ladder.season, usersn, reward);
+    SkipIfDamaged(server, [&] {
+      if (server.store.Get<Kept::Fighter>(usersn).season == ladder.season)
+        SendSeasonPrize(server, ladder.season, usersn, reward);
+    });
   }
-  for (auto& each : ladder.standings) Players::Base(server, each->usersn).ladderpoint = each->points /= 2;
+  for (auto& each : ladder.standings) {
+    each->points /= 2;
+    SkipIfDamaged(server, [&] { Players::Base(server, each->usersn).ladderpoint = each->points; });
+  }
 }
 
 Kept::Ladder& CurrentSeason(GameServer& server) {
