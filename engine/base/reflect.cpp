@@ -85,7 +85,7 @@ struct Table {
     auto field = std::ranges::find(info.fields, std::string_view(remark.name), &Field::name);
     if (field == info.fields.end())
       return LogError(Format("MAY_BE_NONE: {0} has no field {1}", info.name, remark.name));
-    std::ranges::copy_if(info.fields, std::back_inserter(mayBeNone), [&](auto* each) {  // and its aliases
+    std::ranges::copy_if(info.fields, std::back_inserter(mayBeNone), [&](auto* each) {  // aliases too
       return each->offset == (*field)->offset && each->shared == (*field)->shared;
     });
   }

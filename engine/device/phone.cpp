@@ -75,7 +75,7 @@ Picture FlattenOnWhite(Picture picture) {
 // Crops and scales as `command` says. Returns "" for a damaged or missing `file`.
 std::string FitPhoto(const std::string& file, std::map<std::string, std::string>& command) {
   auto number = [&](const char* name) { return ToNumber<int>(command[name]).value_or(0); };
-  constexpr std::int64_t kMostBytes = 8 * kMostPicturePixels;  // a dropped video need not fit into memory
+  constexpr std::int64_t kMostBytes = 8 * kMostPicturePixels;  // a dropped file may be a huge video
   std::string bytes;
   try {
     bytes = Files::Read(file, 0, kMostBytes).value_or("");

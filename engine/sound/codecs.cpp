@@ -317,7 +317,7 @@ std::span<const std::int16_t> SoundReader::From(std::int64_t frame) {
 namespace {
 constexpr std::string_view kMark = "\xA5\x7E";
 constexpr std::size_t kBlockHeader = 10;
-constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // bits per second
+constexpr int kVoiceBits = 64000, kBitsLess = 8000;  // bit rate, step
 constexpr std::size_t kDatagram = 1400;              // bytes that every network sends in one packet
 constexpr double kLongestSung = 0.3;         // seconds; longer blocks are voice messages, not datagrams
 constexpr std::size_t kMostVoice = 1 << 21;  // samples per Decode: a few bytes can claim minutes

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr float kEnough = 4.5f, kDark = 0.18f;  // labels below `kDark` are dark
+constexpr float kEnough = 4.5f, kDark = 0.18f;  // contrast ratio, luminance
 // The darkest light page, and the lightest dark plate, which is translucent over a page.
 constexpr Color kPage{0.97f, 0.89f, 0.77f}, kPlate{0.29f, 0.19f, 0.24f};
 
