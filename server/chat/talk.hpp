@@ -53,7 +53,7 @@ std::shared_ptr<Line> MakeLine(Session& player, const Request& request) {
   return line;
 }
 
-// Like Check; `answer` also gets the seconds that a ban still lasts.
+// Like Check; also counts the deed, and sets a ban's seconds left.
 template <class Request, class Reply>
 void CheckRequest(Session& player, const Request& request, Reply& answer, const char* longest = kLineLength) {
   answer.remainsec = SecondsBanned(player);

@@ -267,7 +267,7 @@ void CloseWhenOver(Room& room) {
     Weddings::Close(room.server, garden.couple);
 }
 
-// Opens the room for an engaged player. The partner then joins it.
+// Opens an engaged couple's room, or joins it if already open.
 Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
   auto& couple = Couples::OwnCouple(player, ERROR_START_WEDDING_NOT_STATUS);

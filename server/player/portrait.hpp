@@ -1,5 +1,5 @@
 #pragma once
-// Fills in the members that describe a player. Records have different ones, and different names for them.
+// Copies a player's name, picture and so on into any record, whatever it calls these members.
 #include "server/core/damaged_record.hpp"
 #include "server/player/players.hpp"
 

@@ -140,7 +140,7 @@ void NoteWeekStart(GameServer& server) {
   server.store.Get<Kept::RankingWeek>().hasStart = true;
 }
 
-// Inhabitants gain hardly anything by themselves, and count with an average week of their past.
+// Inhabitants gain hardly any points now, so an average week of their simulated past counts.
 int AverageWeek(GameServer& server, RANK_TYPE type, const Competitor& inhabitants) {
   const int days = type == RANK_TYPE_COUPLE ? (Now() - Couples::Get(server, inhabitants.number).since) / kDay
                                             : Life::Of(*server.FindPlayer(inhabitants.number)).days;

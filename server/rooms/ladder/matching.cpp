@@ -1,5 +1,5 @@
-// Matches a player with another one searching in the same channel, else with the inhabitant nearest in
-// points, preferably one not met lately.
+// Matches players searching in the same channel, else a player with an inhabitant: one not met lately, if
+// possible, and nearest in points.
 #include "client/protocol/messages/matches.hpp"
 #include "server/rooms/ladder/fights.hpp"
 #include "server/rooms/ladder/standings.hpp"
