@@ -132,7 +132,7 @@ TEST_F(CodeNames, ClientCodeFollowsTheLayersAndUsesExistingNames) {
         "crashes on a wrong name: use OnTap or ListenerOf", NeverHolds}});
 }
 
-// Each constant for a text number is defined in the file that uses it, or in a shared one.
+// Checks each file alone: text numbers are defined where used, or in a shared file.
 TEST_F(CodeNames, EveryNamedTextNumberExists) {
   // Finds the constants in calls such as ShowTip(isFull ? kFull : kBusy).
   const Pattern name(R"(\bk[A-Z]\w*)"),

@@ -154,7 +154,7 @@ TEST_F(ScriptRules, TheGameSurvivesNilAndADeadObjectInEachField) {
   EXPECT_GT(emptied, 100) << "those that held nothing, and those that may";
 }
 
-// Reads each field and property twice, writes the value back, and then writes a new object of its class.
+// Reads each field and property twice, and writes the value back. Fields also get a new object.
 TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
   ExpectErrors("");  // allows any error: setters may lack their template
   RunScript(R"(function complaint(object, name, class)

@@ -137,7 +137,7 @@ TEST_F(Hostile, ReconnectingDoesNotResetRateLimits) {
   EXPECT_TRUE(isAllowed(again));
 }
 
-// The limit protects clients from floods, whichever feature sends the messages.
+// Players at one address cannot flood a client, whichever feature they use.
 TEST_F(Hostile, MessagesFromACrowdedAddressAreLimited) {
   constexpr int kCrowd = 10, kTimes = 90;  // 90 requests are below each player's limit
   server.Replace<CS_PacketInviteReq>([](Session& player, const auto&) {

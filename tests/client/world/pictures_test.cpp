@@ -27,8 +27,7 @@ TEST(WorldPictures, FiguresMatchTheReferencePicture) {
   ExpectPicture(Screen::Shot(), "figures");
 }
 
-// Dresses avatars in a cap on thick hair, a crown on high hair, headphones on curls, a coat over a wide
-// skirt; soles are seen from behind.
+// Shows a cap on thick hair, a crown on high hair, headphones on curls, a coat over a wide skirt, and soles.
 TEST(WorldPictures, ClothesWornTogetherMatchTheReferencePicture) {
   struct Look {
     std::string parts;
