@@ -26,7 +26,7 @@ class WeddingHallWindow : public UIWindow {
   std::vector<std::shared_ptr<CoupleItem>> m_ItemList;
   std::vector<int> m_CoupleList;  // couple ids
   Held<CoupleItem> m_SelectItem;
-  Vector3 m_RolePos{0};  // on the screen, from 0 to 1
+  Vector3 m_RolePos{0};  // viewport x and y; depth
   float m_MiniSize = 0;
   bool m_HasGetAll = false;
 };

@@ -8,7 +8,7 @@ class EffectTarget;
 class Grid;
 class Sprite;
 
-// The last digit of a coded key. The tens say which partner enters it: 0 both, else the Gender.
+// Last digit of a key's code. The tens digit: Gender of the partner who enters it, 0 for both.
 ENUM(ClassicDanceKey, CDK_Key1, CDK_Key2, CDK_Key3, CDK_key4, CDK_key5);
 
 // The classic mode: a song is a few rounds of steps. For each step the player enters a row of keys, and then

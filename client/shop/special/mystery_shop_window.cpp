@@ -37,7 +37,7 @@ std::string Path(const char* child) { return Format("Mask/BottomRight/Background
 int OfferOf(const Node& cell) { return ToNumber<int>(cell.name).value_or(0); }
 bool IsFragment(const Item& item) { return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_FRAG); }
 
-int ShortageText(const ShenmiShopDetail& row) {  // 0: the player can pay, or only the server knows
+int ShortageText(const ShenmiShopDetail& row) {  // 0 if affordable, or if only the server can tell
   const auto self = RoleManager::Instance().SelfData();
   switch (row.moneytype) {
     case MONEYTYPE::GCASH:
