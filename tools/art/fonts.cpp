@@ -1,6 +1,6 @@
-// Builds fonts. The game loads content/fonts/*.font. Their files are subsets of system fonts: the first,
-// which is read at each start, gets the usual letters and GB2312; the others get all glyphs of their `source`
-// that the files above them lack.
+// Builds content/fonts/*.font, and the files that each names: subsets of system fonts. Its first file, which
+// is read at each start, gets the usual letters and GB2312; the others get all glyphs of their `source` that
+// the files above them lack.
 #include <hb-subset.h>
 
 #include <pugixml.hpp>

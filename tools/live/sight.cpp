@@ -50,7 +50,7 @@ std::optional<Vector2> FindUncoveredPoint(const BoxCollider& box) {
   return {};
 }
 
-// Returns the point of a door, seat or avatar in the scene, if no window covers it.
+// Returns where on the screen a door, seat or avatar is, if no window covers it.
 std::optional<Vector2> FindScenePoint(const Collider& collider) {
   Camera* camera = Camera::Main();
   if (!camera) return {};

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/objects/node.hpp"
 
-// A player's view, without knowledge of any window: the place and the possible moves.
+// A player's view, read from the colliders: the place and the possible moves.
 struct Sight {
   struct Move {
     enum Kind { Tap, Drag, Type, Watch } kind = Tap;

@@ -1,9 +1,8 @@
 // view TEMPLATE_OR_SCENE [CAMERA] [PICTURE.png] [MARK=TEMPLATE:STATE | +NODE | -NODE ...]: shows a place or
-// model of the built content. With a picture's name it draws one frame without a display and ends; else a
-// window opens, and the mouse turns the view.
+// model of the built content. The mouse turns the view; with PICTURE.png it draws that without a display.
 //
 // CAMERA is a node of the model, "interface", a clip that moves it (Motion/cam/...anim), or a position and
-// two angles: 0,1.6,-6,10,0.
+// two angles: 0,1.6,-6,10,0. MARK is a node to put an avatar on; +NODE shows a node, -NODE hides it.
 //
 //   view models/places/scenes/roof_terrace.tmpl sceneCamera terrace.png
 //   positions_0=models/figure/people/mika.tmpl:wave

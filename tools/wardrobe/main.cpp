@@ -61,7 +61,7 @@ std::vector<Prop> ListProps() {
   return props;
 }
 
-// Loads a prop. A baby's part has its original colour, and hair comes with the head.
+// Loads a prop: a baby's part in its original colour, and hair on a head.
 Node* LoadProp(const Prop& prop) {
   Node* shown = PrefabManager::Load(prop.path);
   if (prop.babyPart.empty()) return shown;

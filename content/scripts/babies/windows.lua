@@ -35,7 +35,7 @@ function BabyBagItem:SetData(data, onSelect, baby)
   self._BabyAvatarData = isGarment and BabyManager.Instance:GetBabyAvatar(data.ID) or nil
   ItemPicture.Show(self.icon, item)
   Helper.SetCommomItemQuality(self.qualitySpr, item.Quality)
-  self.name = self.node:Part('Label', 'Name')  -- a template's `name` is the node's
+  self.name = self.node:Part('Label', 'Name')  -- `name` in a template names nodes
   self.name.text = item.Name
   self.leftTime.text = not isGarment and '×' .. data.Number or data.Number >= 0 and self:GetTimeText(data.Number) or ''
   self.EquipedLabel.text = ''

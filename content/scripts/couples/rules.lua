@@ -17,7 +17,7 @@ GlobalConfig.Tune {
   MARRIAGE_LVL = 3,                                    -- the closeness that a proposal needs
   -- The charm level that each row of the table RedBag needs.
   HONGBAO_LEVEL_1 = 1, HONGBAO_LEVEL_2 = 1, HONGBAO_LEVEL_3 = 2, HONGBAO_LEVEL_4 = 3,
-  WEDDING_GIFT_COUPLE = 27105, WEDDING_GIFT_OTHERS = 27106,  -- gifts for newlyweds; for helpers, remarriages
+  WEDDING_GIFT_COUPLE = 27105, WEDDING_GIFT_OTHERS = 27106,  -- for newlyweds; for helpers and the remarried
   DANCE_CLOSE_PER_GAME = 50,                           -- closeness for a round danced together
   LEISURE_ROOM_LOVERS_EXP = 5,                         -- closeness for each minute together in a social room
 }

@@ -58,7 +58,7 @@ function DanceGame:OnScoreEcho(slot, echo)
     if recorder then recorder:AddPlayerScore(self.m_MusicTime, Qm.DanceIntIntRecord { id = id, value = echo.score }) end
     self:GetScore(id, echo.score, 1)
   end
-  -- Among falling notes, the player's own avatar waits for the echo to show a miss. Classic shows every miss.
+  -- Own misses show before the echo, except among falling notes. Show times hide misses, except in Classic.
   local told = isAnswer or isOwn and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_VOS
   local busy = (self.inShowTime or self.isLastShowTime) and self.m_GameMode ~= Mode.SINGLE_GAMEMODE_CLASSIC
   if #echo.panding > 0 and not told and not busy then self:OnPlayerMissed(id, hasMiss(echo)) end

@@ -106,7 +106,7 @@ function Room:OnRoomEnterPos(stream)
   if seat then return end
   if goal then return RoomWalks.To(self, goal[1], goal[2]) end
   WhenArrived(role:Controller(), function()
-    -- The player makes way for the next one, or has got up where the previous one still stands.
+    -- Steps aside for the next player at the claw machine, or if another avatar stands here.
     local makesWay = not hasAsked or playedAtMachine or not RoomSpots.IsFree(self, role, role:GetPosition())
     if makesWay then RoomWalks.To(self, placeBeside(self, role)) else RoomWalks.TellPlace(role) end
   end)

@@ -84,7 +84,7 @@ function Room:RoomWalkRes(stream)
   slot.action = 0
   if not role or step.usersn == RoleManager.Instance:UID() then return end
   local place = Vector3(step.posx, step.posy, step.posz)
-  local function arrive()  -- the sent direction: along a wall, avatars do not look where they go
+  local function arrive()  -- turns as sent, not as it walked: the two differ along a wall
     role:SetDirection(Vector3(step.dirx, 0, step.dirz))
     role:TakePassenger(false)
   end

@@ -172,7 +172,7 @@ function Role:SetData(data, ignoreGravity, showBaozuo)
   if not self.seat then  -- else pet, baby and ride come back on standing up
     self:ChangePet(data.PetInfo and data.PetInfo.itemcode or 0)
     ShowBabyBeside(self, data.BabyInfo)
-    local hasSeat = throne ~= 0 or self.player and self.player.driversn ~= 0  -- or rides along with another
+    local hasSeat = throne ~= 0 or self.player and self.player.driversn ~= 0  -- the driver of a shared ride
     self:ChangeMount(hasSeat and 0 or data:MountID(), false)
   end
   self:ChangeBaozuo(throne)

@@ -311,7 +311,7 @@ function GoOnWithAction(role, action)
   if not endings[actions[action]] then role:TakeAction(action) end
 end
 
--- Each kind of spot has a second pose, which lasts for a while.
+-- By kind of spot: the usual pose, and a brief one on request.
 local poses = {
   [spots.POS_CHAIR] = { 'zuo_01', 'zuo_02' }, [spots.POS_DECK] = { 'tang_01', 'tang_02' },
   [spots.POS_HORSE] = { 'muma_01', 'muma_02' }, [spots.POS_SWIM] = { TREAD, 'youyong_04' },
