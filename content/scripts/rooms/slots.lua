@@ -53,6 +53,10 @@ function Room:GetRoomSlotlistRes(stream)
   end
   local isNewLine = not self.knowsPeople
   self.knowsPeople = true
+  local hasWatchers = RoomKinds.Of(self).window == 'DanceWaitingWindow'
+  if isNewLine and hasWatchers and danced and not RoomSlots.Dances(self) then
+    MadeWay.Tell('room_missed', RoomSlots.Dances)
+  end
   for _, id in ipairs(before) do
     if id ~= 0 and self:IDSlot(id) < 0 then Raise(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id) end
   end
@@ -62,11 +66,7 @@ function Room:GetRoomSlotlistRes(stream)
     SoundController.PlayIfSilent()
     return self:BackToWaiting()
   end
-  if isNewLine then
-    local hasWatchers = RoomKinds.Of(self).window == 'DanceWaitingWindow'
-    if hasWatchers and danced and not RoomSlots.Dances(self) then MadeWay.Tell('room_missed', RoomSlots.Dances) end
-    RoomAvatars.MakeAnew(self)
-  end
+  if isNewLine then RoomAvatars.MakeAnew(self) end
   self:UpdateRoles()
   RoomFlow.Changed()
   RoomFlow.CheckEntered(self)

@@ -109,6 +109,31 @@ TEST_F(RoundFlow, ARoundStartsDespiteADisconnectWhileLoading) {
   Until("the signal", [] { return room().RoomInfo->state == FIELD_STATE::FIELD_STATE_PLAYING; });
 }
 
+TEST_F(RoundFlow, ADancerWhoseSlotWasTakenDuringADisconnectLearnsThatSheWatches) {
+  Guest ada(server, "Ada");
+  Create({.password = "sesame"});
+  JoinAndGetReady(ada);
+  Tap("DanceWaitingWindow/Container/BottomRight/Begin");
+  Until("the start", [] { return Room::IsGaming(); });
+  server.Do([&] { server.between = [](auto&, auto&) {}; });
+  server.Do([&] {
+    Server::Room& hers = *Server::Rooms::FindByPlayer(server, usersn);
+    for (Server::Session* each : {server.FindPlayer(usersn), server.FindPlayer(ada.usersn)})
+      each->Ask<CS_PacketGameEndReq>(0);
+    Server::Rooms::Move(hers, hers.SlotOf(usersn), Server::kDancerSlots);
+  });
+  server.Do([&] { server.between = nullptr; });
+  server.CutLines();
+  const std::string enter = "DanceWaitingWindow/Container/BottomRight/Enter";
+  WaitFor(enter);
+  Seconds(1);
+  Tap(enter);
+  Until(
+      "the reason",
+      [&] { return ShowsTip("You became a watcher while you were offline. Tap Dance to join the others."); },
+      1);
+}
+
 TEST_F(RoundFlow, ATipNamesADancerWhoLeavesTheRound) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
