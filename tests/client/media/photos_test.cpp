@@ -203,7 +203,7 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
     EXPECT_EQ(seen(), before);
     ExpectErrors("/usr lies outside");
     Tap("HeadPortraitWindow/Mask/ButtonClose");
-    Seconds(2);
+    Until("no tip", [&] { return !Sees("TopUI/Tips/Tip(Clone)"); });
   }
   Tap(details + "Face/Change");
   Tap(menu + "Square");
