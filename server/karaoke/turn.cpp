@@ -224,8 +224,8 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   TellQueue(room);  // syncs the queue of clients that still show results
   auto push = Message::New<CS_PacketGameStartRes>();
   push->gamemode = static_cast<int>(room.info.gamemode);
-  Rounds::ForgetResults(room);
-  room.Tell(*push);  // offline clients see the song when they return
+  push->randseed = push->randnotes = serial;  // by which clients recognise the song after a reconnect
+  Rounds::TellReliably(room, push);
   const double over = Time::Real() + song->duration;
   room.After(song->duration + kBeyondSong,
              [=](Room& room) { EndUnreportedSong(room, serial, over + kLongestBeyondSong); });

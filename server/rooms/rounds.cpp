@@ -290,8 +290,7 @@ void Rounds::Start(Room& room) {
   push->gamemode = static_cast<int>(room.info.gamemode);
   push->randseed = Random(0, INT32_MAX);
   push->randnotes = Random(0, INT32_MAX);
-  for (auto& slot : room.slots)
-    if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);
+  TellReliably(room, push);
   AfterInRound(room, kLongestLoading, Begin);
   Rooms::UpdateLobby(room);
 }
@@ -308,7 +307,7 @@ const ChartOutline& Rounds::Chart(Room& room) { return RoundOf(room).chart; }
 
 void Rounds::Close(Room& room, std::shared_ptr<Message> results, int except) {
   RoundOf(room) = {};
-  ForgetResults(room);
+  room.notes.Of<Latest>() = {};
   if (room.isFirstShow) Unlock(room);
   room.info.state = FIELD_STATE_WAIT;
   RoomListener::Call(&RoomHooks::changesState, room);
@@ -332,7 +331,10 @@ void Rounds::RemoveDancer(Room& room, int usersn) {
   BeginOrEnd(room);
 }
 
-void Rounds::ForgetResults(Room& room) { room.notes.Of<Latest>() = {}; }
+void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {
+  for (auto& slot : room.slots)
+    if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);
+}
 
 void Rounds::SendLatest(Session& player) {
   Room* room = Rooms::Of(player);

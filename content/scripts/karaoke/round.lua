@@ -63,7 +63,7 @@ local function isQueued(room, place)
   return false
 end
 
--- After a reconnect, the same song may have another singer by now: then goes back to waiting.
+-- After a reconnect, tells the player if her song has left the queue.
 for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
   local take = body(Room, name)
   Room[name] = function(self, stream)
@@ -71,7 +71,6 @@ for _, name in ipairs { 'GetRoomSongListRes', 'GetAnchorSongListRes' } do
     self.knowsSongs = true
     take(self, stream)
     if isNewLine and waited and not isQueued(self, 1) then MadeWay.Tell 'karaoke_missed' end
-    if isNewLine and self.sungBy and self.sungBy ~= singerOf(self) then self:BackToWaiting() end
   end
 end
 
@@ -90,7 +89,6 @@ local function opener(window)
       room.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_PLAYING
       RoomVoice.Prepare(room, singer == RoleManager.Instance:UID())
     end
-    room.sungBy = singer
     stepUp(room, room:GetRole(singer))
     Raise(MsgHandle.MH_Sing, MsgAction.MA_SingMusicStart)
     Qm.UIManager.OpenWindow(window, {})

@@ -228,8 +228,6 @@ function RoomFlow.Returned(room, info)
     return Room.ReturnToSquare(Room.LeaveRoomeSceneFinish)
   end
   RoomSlots.TakeHost(room, info.mastersn, info.masternick)
-  local singsNow = RoomKinds.Of(room).voice and info.state ~= Qm.FIELD_STATE.FIELD_STATE_WAIT
-  room.missesSong = singsNow and (room.phase ~= 'round' or info.musicid ~= room.RoomInfo.musicid)
   if room.knowsSongs then room.sang = room.phase ~= 'waiting' end  -- at the disconnect; `phase` may change soon
   room.RoomInfo, room.knowsPeople, room.knowsSongs = info, false, false
   Room.iswaitingenterposres = false

@@ -80,8 +80,8 @@ function Room:StartGame(isReplay)
   Room.StopCountdown()
   self.RoomInfo.state = states.FIELD_STATE_START
   self.phase, self.isReplay, self.Game = 'round', isReplay, nil
-  self.gameHasStart, self.serverMsgGameEnd, self.quitsRound, self.missesSong = true, false, false, false
-  self.sungBy, self.chosen = nil, nil
+  self.gameHasStart, self.serverMsgGameEnd, self.quitsRound = true, false, false
+  self.chosen = nil
   if RoomKinds.Of(self).voice then MatchLine.MindSong(self) end
   self.readsSongs = GuideManager.IsShown 'SingSelectSongWindow'
   RoomFlow.GoTo(self, RoomScenes.Stage(self.RoomInfo), function()

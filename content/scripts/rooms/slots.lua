@@ -60,7 +60,6 @@ function Room:GetRoomSlotlistRes(stream)
   for _, id in ipairs(before) do
     if id ~= 0 and self:IDSlot(id) < 0 then Raise(MsgHandle.MH_Room, MsgAction.MA_LeaveRoom, id) end
   end
-  if self.missesSong then return self:BackToWaiting() end  -- the song has begun without the player
   if RoomRound.HasDroppedOut(self) then
     self.RoomInfo.state = Qm.FIELD_STATE.FIELD_STATE_WAIT
     SoundController.PlayIfSilent()

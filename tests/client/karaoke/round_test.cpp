@@ -682,12 +682,13 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
       server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });
     };
   });
-  for (Guest* now : {&ada, &ben}) {  // in Ben's turn, Juno is offline longer
+  Guest* singer = &ada;
+  for (Guest* next : {&ada, &ben, &ben}) {  // in Ben's turns, Juno is offline longer
     const Ref<SingController> over = World::FindComponent<SingController>();
     server.CutLines();
-    if (now == &ben) Time::Turn(16);
-    ada.Send<CS_PacketGameEndReq>();
-    sing(*now, kSong);
+    if (next == &ben) Time::Turn(16);
+    std::exchange(singer, next)->Send<CS_PacketGameEndReq>();
+    sing(*next, kSong);
     Until(
         "the new song",
         [&] {
