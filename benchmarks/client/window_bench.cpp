@@ -39,7 +39,7 @@ struct WindowBench {
     new Node("Camera", root);
     row->winName = "BenchWindow";
     row->isHover = true;
-    WindowRows()["BenchWindow"] = row;
+    WindowRowOverrides()["BenchWindow"] = row;
     Node* pictures = Assets::Load<Template>("UI/BenchWindow.tmpl")->Instantiate(root);
     World::Frame(1.0 / 30);
     pictures->SetActive(false);
@@ -47,7 +47,7 @@ struct WindowBench {
   }
   ~WindowBench() {
     Singletons::Clear();
-    WindowRows().erase("BenchWindow");
+    WindowRowOverrides().erase("BenchWindow");
     World::Clear();
     Assets::RemoveSource("bench window");
     Assets::RemoveSource("bench");

@@ -13,7 +13,7 @@ BENCH(library_look, "ms") {
   server.Do([&] {
     Kept::Upload upload;
     upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_KTV);
-    for (int i = 0; i < kShared; ++i) Server::Uploads::AddShipped(*server.FindPlayer(crowd.usersn), upload);
+    for (int i = 0; i < kShared; ++i) Server::Uploads::AddBundled(*server.FindPlayer(crowd.usersn), upload);
   });
   const auto look = [&] {
     const auto answer = reader.Ask<CS_PacketGetMediaInfoRes, CS_PacketGetMediaInfoReq>([&](auto& request) {

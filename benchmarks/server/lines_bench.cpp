@@ -9,7 +9,7 @@
 #include "client/protocol/messages/rounds.hpp"
 #include "client/protocol/messages/social_rooms.hpp"
 #include "server/rooms/rooms.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

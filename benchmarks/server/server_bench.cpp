@@ -2,7 +2,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "server/player/players.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

@@ -41,7 +41,7 @@ void ReadBuildSettings() {
 }
 
 // Resets state outside the managers: Lua callbacks, and the room of a running playback.
-void ResetOtherState() {
+void ClearCallbacksAndReplay() {
   Room::Replay = nullptr;
   Room::TaskLeaveCallback = nullptr;
   DancingEditorController::onStart = DancingEditorController::onDestroy = nullptr;
@@ -56,7 +56,7 @@ void ClearMainScene() {
   World::Open("Restart", false);
   Singletons::Clear();
   StopAllRoutines();
-  ResetOtherState();
+  ClearCallbacksAndReplay();
 }
 
 }  // namespace
@@ -113,7 +113,7 @@ void Application::Stop() {
   Scenes::CancelLoads();
   Singletons::Clear();
   StopAllRoutines();  // managers do not stop their own routines
-  ResetOtherState();
+  ClearCallbacksAndReplay();
   HostCallLuaFunctions::Release();
   Script::Stop();
   Settings::Save();

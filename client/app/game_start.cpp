@@ -37,7 +37,7 @@ bool LoadGame() {
 }
 
 template <class T>
-void CreateOnce(const char* name) {
+void CreateNodeIfMissing(const char* name) {
   if (!World::Find("/" + std::string(name))) (new Node(name))->Add<T>();
 }
 }  // namespace
@@ -57,8 +57,8 @@ void GameStart::RepairAtNextStart() {
 }
 
 Routine GameStart::Steps() {
-  CreateOnce<GameUpdater>("GameUpdater");
-  CreateOnce<MobileMessageAcceptor>("MobileMessageAcceptor");
+  CreateNodeIfMissing<GameUpdater>("GameUpdater");
+  CreateNodeIfMissing<MobileMessageAcceptor>("MobileMessageAcceptor");
   co_await OfferRepairAfterCrashes();  // first, since loading may be what crashes
   if (Device::quit) co_return;
   bool ready = false;

@@ -24,7 +24,7 @@ FIELDS(GameUpdater, latestDeed);
 namespace {
 
 // One edition adds a logo to screenshots and shows them in separate windows.
-bool HasLogoWindows() { return sdkhelper::Instance().sdk() == "taiguo"; }
+bool AddsLogoToScreenshots() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 bool IsUserInput(const InputEvent& event) {  // ignores mouse moves, which may be vibration
   return event.kind != InputEvent::Kind::Mouse || event.code >= 0;
@@ -61,9 +61,9 @@ void GameUpdater::AskToQuit() {
 
 Routine GameUpdater::ScreenSnapshot(std::string saveName) {
   SCRIPTED_ROUTINE(GameUpdater, ScreenSnapshot, saveName);
-  if (HasLogoWindows()) Qm::UIManager::OpenWindow("LogoWindow");
+  if (AddsLogoToScreenshots()) Qm::UIManager::OpenWindow("LogoWindow");
   co_await Photograph::Take([](auto picture) {
-    if (HasLogoWindows()) {
+    if (AddsLogoToScreenshots()) {
       Qm::UIManager::OpenWindow("TakePhotoWindow", {picture});
     } else {
       Qm::UIManager::OpenWindow("InviteNaiveBoyWindow", {false, picture});
@@ -75,9 +75,9 @@ Routine GameUpdater::ScreenSnapshot(std::string saveName) {
 
 Routine GameUpdater::ResultScreenSnapshot(std::string fileName) {
   SCRIPTED_ROUTINE(GameUpdater, ResultScreenSnapshot, fileName);
-  if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameLogoWindow");
+  if (AddsLogoToScreenshots()) Qm::UIManager::OpenWindow("GameLogoWindow");
   co_await Photograph::Take([](auto picture) {
-    if (HasLogoWindows()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
+    if (AddsLogoToScreenshots()) Qm::UIManager::OpenWindow("GameResultTakePhotoWindow", {picture});
   });
 }
 

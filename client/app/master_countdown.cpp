@@ -20,7 +20,7 @@ void RaiseChatEvent(MsgAction what, Args pars = {}) {
 }
 
 // False ends the countdown; with invalid teams, a new one starts.
-bool MayContinue() {
+bool MayCountdownContinue() {
   auto room = Room::CurrentRoom();
   if (!room) return false;
   if (room->PlayerTeamOk()) return true;
@@ -47,7 +47,7 @@ void OnAnswer(bool start) {
     Room::NotStartGameReq();
     return Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_5"));
   }
-  if (!MayContinue()) return;
+  if (!MayCountdownContinue()) return;
   Room::SetRoomRandomType();
   Room::StartGameReq(0);
   Room::StartCountdown(Helper::GetGlobalConfig("ROOM_START_TIME_1"));
@@ -60,13 +60,13 @@ Routine GameUpdater::WaitRoomMasterStart(int cd) {
   const int first = Helper::GetGlobalConfig("ROOM_START_TIME_2"),
             second = Helper::GetGlobalConfig("ROOM_START_TIME_3");
   co_await Seconds(cd);
-  if (!MayContinue()) co_return;
+  if (!MayCountdownContinue()) co_return;
   RaiseChatEvent(MA_WaitRoomMasterStart20s, {first + second});
   co_await Seconds(first);
-  if (!MayContinue()) co_return;
+  if (!MayCountdownContinue()) co_return;
   RaiseChatEvent(MA_WaitRoomMasterStart10s, {second});
   co_await Seconds(second);
-  if (!MayContinue()) co_return;
+  if (!MayCountdownContinue()) co_return;
   if (Room::CurrentRoom()->RoomInfo->mastersn != RoleManager::Instance().UID())
     RaiseChatEvent(MA_WaitRoomMasterStart);
   else if (ShouldRestartCountdown())

@@ -42,7 +42,7 @@
 
 namespace {
 // False in tools and tests that run only the scripts.
-bool IsWholeGame() { return GameStart::Instance() != nullptr; }
+bool IsGameClientRunning() { return GameStart::Instance() != nullptr; }
 
 // Handlers run in order of registration, so the managers must register before any window.
 void CreateManagers() {
@@ -62,22 +62,22 @@ void CreateManagers() {
 }  // namespace
 
 void Upstairs::OnScriptsFailed() {
-  if (IsWholeGame()) GameStart::Failed();
+  if (IsGameClientRunning()) GameStart::Failed();
 }
 
-void Upstairs::ShowLaunchObject(bool shown) {
-  if (IsWholeGame()) GameStart::Instance()->node->SetActive(shown);
+void Upstairs::SetGameStartActive(bool shown) {
+  if (IsGameClientRunning()) GameStart::Instance()->node->SetActive(shown);
 }
 
 void Upstairs::OnGameCreated() {
-  if (!IsWholeGame()) return;
+  if (!IsGameClientRunning()) return;
   DesktopHost::Begin();
   sdkhelper::Instance().Init();
   PrefabManager::Load("UI/LD/Install/RetainShader", nullptr);
 }
 
 void Upstairs::OnGameStarted() {
-  if (!IsWholeGame()) return;
+  if (!IsGameClientRunning()) return;
   if (Scene* first = World::FindScene("Game"))  // the scene's objects must persist
     for (Node* node : std::vector(first->Roots())) World::KeepAcrossScenes(node);
   MessageBoxWindowEquipmentWarning::CheckEquipentSupport();
@@ -89,7 +89,7 @@ void Upstairs::OnGameStarted() {
 
 void Upstairs::OnGamePaused(bool paused, float secondsAway) {
   constexpr float kTimeToChangeSettings = 10, kLineIsOld = 60;
-  if (!IsWholeGame()) return;
+  if (!IsGameClientRunning()) return;
   if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // the app may never resume
   // Reconnects after a long pause, instead of replaying the queued messages.
   auto& line = *Client::Instance().tcpClient;
@@ -110,7 +110,7 @@ std::string Upstairs::InstalledPath(const std::string& path) {
 void Upstairs::UnloadUnusedAssets() { Common::ResourceManager::UnloadUnusedAssets(); }
 
 void Upstairs::ChooseFont(const std::string& language) {
-  if (IsWholeGame()) GameFonts::Choose(language);
+  if (IsGameClientRunning()) GameFonts::Choose(language);
 }
 
 void Upstairs::GetOwnRiches(int& gold, int& diamond, int& tili) {
@@ -122,7 +122,7 @@ std::string Upstairs::Edition() { return sdkhelper::Instance().sdk(); }
 bool Upstairs::SignsInByPlatform() { return sdkhelper::Instance().Issdklogin(); }
 void Upstairs::QuitApp() { sdkhelper::Instance().QuitApp(); }
 
-void Upstairs::RunIfSwitchedOff(const std::string& editions, int index, MethodCallback1 action) {
+void Upstairs::RunIfFeatureOff(const std::string& editions, int index, MethodCallback1 action) {
   GlobalSwitchManager::Instance().ExecuteAction(editions, index, action, false);
 }
 
@@ -163,7 +163,7 @@ void Upstairs::FetchAdverts() {
 }
 
 void Upstairs::UpdateChat(float seconds) {
-  if (IsWholeGame()) ChatManager::Instance().Update(seconds);
+  if (IsGameClientRunning()) ChatManager::Instance().Update(seconds);
 }
 
 void Upstairs::UpdateVoiceMessages(float seconds) {

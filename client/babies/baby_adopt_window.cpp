@@ -56,7 +56,7 @@ class BabyAdoptWindow : public UIWindow {
   void ShowPage(bool isOld);
   void HidePreview(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
-  void DropCameras();
+  void ClosePreviews();
   AwaitedAnswer wish{[](bool isGranted) {
     AwaitedAnswer::Say(isGranted);
     if (isGranted) UIManager::ReturnOpenWindow();  // returns to the house, which shows the baby
@@ -86,7 +86,7 @@ void BabyAdoptWindow::OnInit() {
 void BabyAdoptWindow::OnOpen(Args pars) {
   SCRIPTED(BabyAdoptWindow, OnOpen, pars);
   TopUI::Instance().Show({TopName::Riches});
-  DropCameras();
+  ClosePreviews();
   auto button = [this](Ref<Node>& field, const std::string& path, void (BabyAdoptWindow::*handler)()) {
     field = GetChild(path);
     OnTap(path, Callback<void()>(this, handler));
@@ -333,16 +333,16 @@ void BabyAdoptWindow::ShowOkBtn(Args pars) {
   if (btnOk) btnOk->SetActive(true);
 }
 
-void BabyAdoptWindow::DropCameras() {
+void BabyAdoptWindow::ClosePreviews() {
   for (auto* camera : {&CameraBoy, &CameraGirl, &CameraRandom, &CameraOldBaby1, &CameraOldBaby2})
     BabyPreview::Close(*camera);
 }
 void BabyAdoptWindow::OnClose() {
   SCRIPTED(BabyAdoptWindow, OnClose);
-  DropCameras();
+  ClosePreviews();
 }
 void BabyAdoptWindow::OnDestroy() {
   SCRIPTED(BabyAdoptWindow, OnDestroy);
-  DropCameras();
+  ClosePreviews();
   UIWindow::OnDestroy();
 }

@@ -105,22 +105,22 @@ void BabyGrowthWindow::OnShowTips3() { SCRIPTED(BabyGrowthWindow, OnShowTips3); 
 
 // Unsaved changes
 
-void BabyGrowthWindow::AskToSave(OnBoolChange answer) {
+void BabyGrowthWindow::AskToSaveLook(OnBoolChange answer) {
   if (m_SaveRedDot->Active())
     Box::Ask("baby_tab_things", kAskToSave, answer, {"baby_look_keep", "baby_look_drop", true});
   else
     answer(false);
 }
 
-void BabyGrowthWindow::SaveOrDrop(bool save) {
+void BabyGrowthWindow::SaveOrRevertLook(bool save) {
   if (save)
     OnBtnSave();
   else if (m_SaveRedDot->Active())
-    ShowAsSaved();
+    ShowSavedLook();
   m_SaveRedDot->SetActive(false);
 }
 
-void BabyGrowthWindow::ShowAsSaved() {
+void BabyGrowthWindow::ShowSavedLook() {
   const auto record = Record();
   if (!record || isGrowing) return;
   auto data = std::make_shared<BabyData>(record);
@@ -130,7 +130,7 @@ void BabyGrowthWindow::ShowAsSaved() {
     Show(data);
 }
 
-void BabyGrowthWindow::OnShown() {
+void BabyGrowthWindow::OnBabyShown() {
   CheckEquipChanged();
   ClientMsgDispatcher::Instance().Dispatch(MH_Baby, MA_BagItemEquip, {});
 }
@@ -142,14 +142,14 @@ void BabyGrowthWindow::UpdatePages() {
   if (const auto changed = Toggle::Current(); changed && !changed->Value())
     return;  // ignores the tab that was switched off
   if (m_ToggleGrowth->Value())
-    AskToSave({this, &BabyGrowthWindow::DoChangePage});
+    AskToSaveLook({this, &BabyGrowthWindow::DoChangePage});
   else
     DoChangePage(false);
 }
 
 void BabyGrowthWindow::DoChangePage(bool save) {
   SCRIPTED(BabyGrowthWindow, DoChangePage, save);
-  SaveOrDrop(save);
+  SaveOrRevertLook(save);
   const bool showsItems = !m_ToggleGrowth->Value();
   GetChild(kRight + "layerGrowth")->SetActive(!showsItems);
   GetChild(kRight + "layerItems")->SetActive(showsItems);
@@ -272,7 +272,7 @@ bool BabyGrowthWindow::CheckEquipChanged() {
 
 void BabyGrowthWindow::OnBtnSave() {
   SCRIPTED(BabyGrowthWindow, OnBtnSave);
-  if (m_SaveRedDot->Active()) SendLook();
+  if (m_SaveRedDot->Active()) SendOutfit();
 }
 
 void BabyGrowthWindow::OnAvatarSelectCheck(Args pars) {
@@ -289,27 +289,27 @@ void BabyGrowthWindow::OnDrag(Node* go, Vector2 delta) {
 
 void BabyGrowthWindow::OnBtnLeft() {
   SCRIPTED(BabyGrowthWindow, OnBtnLeft);
-  AskToSave({this, &BabyGrowthWindow::DoChangeBaby});
+  AskToSaveLook({this, &BabyGrowthWindow::DoChangeBaby});
 }
 
 void BabyGrowthWindow::OnBtnRight() {
   SCRIPTED(BabyGrowthWindow, OnBtnRight);
-  AskToSave({this, &BabyGrowthWindow::DoChangeBaby});
+  AskToSaveLook({this, &BabyGrowthWindow::DoChangeBaby});
 }
 
 void BabyGrowthWindow::DoChangeBaby(bool save) {
   SCRIPTED(BabyGrowthWindow, DoChangeBaby, save);
-  SaveOrDrop(save);
-  SetBabyToggles(OtherBaby());
+  SaveOrRevertLook(save);
+  SelectBabyToggle(OtherBabyId());
   OnChangeBaby();
 }
 
 void BabyGrowthWindow::OnChangeBaby() {
   SCRIPTED(BabyGrowthWindow, OnChangeBaby);
-  const int chosen = ChosenBaby();
+  const int chosen = SelectedBabyId();
   if (!chosen || chosen == m_babyId) return;
   if (m_SaveRedDot->Active()) {
-    SetBabyToggles(m_babyId);
+    SelectBabyToggle(m_babyId);
     return OnBtnLeft();  // asks whether to save first
   }
   m_babyId = chosen;
@@ -325,12 +325,12 @@ void BabyGrowthWindow::ChangeBaby() {
 
 void BabyGrowthWindow::onBtnReturnClicked() {
   SCRIPTED(BabyGrowthWindow, onBtnReturnClicked);
-  AskToSave({this, &BabyGrowthWindow::DoReturn});
+  AskToSaveLook({this, &BabyGrowthWindow::DoReturn});
 }
 
 void BabyGrowthWindow::DoReturn(bool save) {
   SCRIPTED(BabyGrowthWindow, DoReturn, save);
-  SaveOrDrop(save);
+  SaveOrRevertLook(save);
   UIManager::ReturnOpenWindow();
 }
 
@@ -362,9 +362,9 @@ void BabyGrowthWindow::OnBtnShop() {
 void BabyGrowthWindow::OnBabyInfoRes(const Bytes& ms) {
   SCRIPTED(BabyGrowthWindow, OnBabyInfoRes, ms);
   RefreshBabyInfo();
-  if (!m_ToggleGrowth->Value()) UpdateItems();  // the partner may have bought clothes
-  if (!m_SaveRedDot->Active()) ShowAsSaved();   // the partner may have changed the look
-  AdoptPartnerChanges();
+  if (!m_ToggleGrowth->Value()) UpdateItems();   // the partner may have bought clothes
+  if (!m_SaveRedDot->Active()) ShowSavedLook();  // the partner may have changed the look
+  MergePartnerChanges();
 }
 
 void BabyGrowthWindow::OnBabyEvolUpRes(const Bytes& ms) {

@@ -62,10 +62,10 @@ class BabyGrowthWindow : public UIWindow, public BabyOnShow {
   void OnShowTips3();
 
  private:
-  void OnShown() override;
-  void AskToSave(OnBoolChange answer);
-  void SaveOrDrop(bool save);
-  void ShowAsSaved();
+  void OnBabyShown() override;
+  void AskToSaveLook(OnBoolChange answer);
+  void SaveOrRevertLook(bool save);
+  void ShowSavedLook();
   void OnGrown(Args stages);
   std::shared_ptr<void> rowTemplate;
   Ref<Node> row;

@@ -32,7 +32,7 @@ void BabyOnShow::OpenPreview(int baby) {
       window.GetChildComponent<Sprite>(path + "/Sign")
           ->SetSprite(babies[i]->gender == GENDER::GENDER_MALE ? "pic_child_bbk" : "pic_child_nbk");
   }
-  SetBabyToggles(m_babyId);
+  SelectBabyToggle(m_babyId);
   const bool isBoy = Record() && Record()->gender == GENDER::GENDER_MALE;
   window.GetChildComponent<Sprite>(kPedestal)->SetSprite(isBoy ? "pic_child_nanbaby_bg"
                                                                : "pic_child_nvbaby_bg");
@@ -60,26 +60,26 @@ void BabyOnShow::Show(std::shared_ptr<BabyData> data) {
     if (awaited != data) return ::Destroy(baby->node);
     m_Baby = baby;
     baby->ShowName(true, true);
-    OnShown();
+    OnBabyShown();
   });
 }
 
 // Switching babies
 
-int BabyOnShow::OtherBaby() const {
+int BabyOnShow::OtherBabyId() const {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   const auto other = std::ranges::find_if(babies, [this](auto& baby) { return baby->id != m_babyId; });
   return other == babies.end() ? 0 : (*other)->id;
 }
 
-int BabyOnShow::ChosenBaby() const {
+int BabyOnShow::SelectedBabyId() const {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   for (std::size_t i = 0; i < std::min(babies.size(), m_ToggleBaby.size()); ++i)
     if (m_ToggleBaby[i]->Value()) return babies[i]->id;
   return 0;
 }
 
-void BabyOnShow::SetBabyToggles(int baby) {
+void BabyOnShow::SelectBabyToggle(int baby) {
   const auto& babies = BabyManager::Instance().MyBabyInfo();
   for (std::size_t i = 0; i < m_ToggleBaby.size(); ++i)
     m_ToggleBaby[i]->SetSilently(i < babies.size() && babies[i]->id == baby);
@@ -100,7 +100,7 @@ bool BabyOnShow::Wears(int code) const {
   return m_Baby && std::ranges::count(m_Baby->babyData->mParts, code);
 }
 
-bool BabyOnShow::IsWornByTheOther(int code) const {
+bool BabyOnShow::IsWornByOtherBaby(int code) const {
   const auto garment = BabyManager::Instance().GetBabyAvatar(code);
   return garment && garment->babyid && garment->babyid != m_babyId;
 }
@@ -110,7 +110,7 @@ void BabyOnShow::PutOn(int place, int code) {
   m_Baby->ChangePart(place, code);
 }
 
-void BabyOnShow::AdoptPartnerChanges() {
+void BabyOnShow::MergePartnerChanges() {
   const auto record = Record();
   if (!record || !m_Baby || m_Baby->babyData->id != record->id) return;
   const auto before = std::exchange(worn, BabyData(record).mParts);
@@ -120,7 +120,7 @@ void BabyOnShow::AdoptPartnerChanges() {
       PutOn(static_cast<int>(place), worn[place]);
 }
 
-void BabyOnShow::SendLook() {
+void BabyOnShow::SendOutfit() {
   if (!m_Baby) return;
   Client::Send<CS_PacketBabyAvatarReq>([&](auto& request) {
     request.babyid = m_babyId;
@@ -129,5 +129,5 @@ void BabyOnShow::SendLook() {
 }
 
 void BabyOnShow::RotateBaby(Vector2 delta) {
-  if (m_Baby) TurnWithFinger(*m_Baby->node, delta);
+  if (m_Baby) RotateByDrag(*m_Baby->node, delta);
 }

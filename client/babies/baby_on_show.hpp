@@ -22,18 +22,18 @@ class BabyOnShow {
   void OpenPreview(int baby);
   void ClosePreview();
   void Show(std::shared_ptr<BabyData> data);  // replaces the baby shown before
-  virtual void OnShown() = 0;
+  virtual void OnBabyShown() = 0;
 
   BabyManager::Record Record() const { return BabyManager::Instance().GetBaby(m_babyId); }
-  int OtherBaby() const;   // id, or 0
-  int ChosenBaby() const;  // id, or 0
-  void SetBabyToggles(int baby);
+  int OtherBabyId() const;     // id, or 0
+  int SelectedBabyId() const;  // id, or 0
+  void SelectBabyToggle(int baby);
   std::vector<int> ShownItems() const;  // item codes without default clothes; 0 for a bare part
 
-  bool IsWornByTheOther(int code) const;
+  bool IsWornByOtherBaby(int code) const;
   void PutOn(int place, int code);
-  void AdoptPartnerChanges();  // updates only parts not changed in this window
-  void SendLook();
+  void MergePartnerChanges();  // updates only parts not changed in this window
+  void SendOutfit();
   void RotateBaby(Vector2 delta);
 
  private:

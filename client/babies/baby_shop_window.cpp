@@ -106,7 +106,7 @@ void BabyShopWindow::OnSelectItem(Value par) {
     auto& overlay = TopUI::Instance();
     if (!IsForGender(*item, record->gender)) return overlay.ShowTip(Texts::kDoesNotSuit);
     if (record->evol < item->Value) return overlay.ShowTip(Texts::kTooYoung);
-    if (IsWornByTheOther(item->ID)) return overlay.ShowTip(Texts::kOtherBabyWearsIt);
+    if (IsWornByOtherBaby(item->ID)) return overlay.ShowTip(Texts::kOtherBabyWearsIt);
   }
   if (const int place = BabyData::GetBabyPart(item->SubType); place >= 0) {
     const auto at = static_cast<std::size_t>(place);
@@ -137,7 +137,7 @@ void BabyShopWindow::OnShopItemSelectCheck(Args pars) {
   if (Wears(pars.Get<int>(0))) pars.Get<Args>(1)[0] = true;
 }
 
-void BabyShopWindow::OnShown() {
+void BabyShopWindow::OnBabyShown() {
   ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelect, {0});
 }
 
@@ -191,7 +191,7 @@ void BabyShopWindow::onBtnSaveClicked() {
   if (std::ranges::all_of(manager.GetSavedItems(m_babyId),
                           [&](int code) { return manager.GetBabyAvatar(code) != nullptr; })) {
     manager.ClearSavedItems(m_babyId);
-    SendLook();
+    SendOutfit();
   } else {
     UIManager::OpenWindow("CartSaveWindow", {CartSaveWindow::kOfABaby, m_babyId, ShownItems()});
   }
@@ -249,13 +249,13 @@ void BabyShopWindow::OnBtnRight() {
 }
 
 void BabyShopWindow::SwitchBaby() {
-  SetBabyToggles(OtherBaby());
+  SelectBabyToggle(OtherBabyId());
   OnChangeBaby();
 }
 
 void BabyShopWindow::OnChangeBaby() {
   SCRIPTED(BabyShopWindow, OnChangeBaby);
-  const int chosen = ChosenBaby();
+  const int chosen = SelectedBabyId();
   if (!chosen || chosen == m_babyId) return;
   m_babyId = chosen;
   ChangeBaby();
@@ -282,6 +282,6 @@ void BabyShopWindow::OnBabyEquipRes(const Bytes& ms) {
 
 void BabyShopWindow::OnBabyInfoRes(const Bytes& ms) {
   SCRIPTED(BabyShopWindow, OnBabyInfoRes, ms);
-  AdoptPartnerChanges();
+  MergePartnerChanges();
   RefreshBabyInfo();
 }

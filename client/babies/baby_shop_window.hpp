@@ -45,7 +45,7 @@ class BabyShopWindow : public ShopWindow, public BabyOnShow {
   void OnRefreshItem(Node* go, Value data) override;
 
  private:
-  void OnShown() override;
+  void OnBabyShown() override;
   void ShowCount(const Ref<Label>& label, int count);
   void PulseSaveButton(bool on);
   void SwitchBaby();

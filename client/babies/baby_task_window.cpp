@@ -44,7 +44,7 @@ BabyTaskItemInfo::BabyTaskItemInfo(Node* row) : ChildWindow(row) {
 void BabyTaskItemInfo::SetData(Args pars) { SCRIPTED(BabyTaskItemInfo, SetData, pars); }
 void BabyTaskItemInfo::OnBtnFinishClicked() { SCRIPTED(BabyTaskItemInfo, OnBtnFinishClicked); }
 
-void BabyTaskItemInfo::ShowButton(const char* shown) {
+void BabyTaskItemInfo::ShowOnlyButton(const char* shown) {
   for (std::string_view button : {"btn_Start", "btn_Finish", "btn_Reward"})
     GetChild(std::string(button))->SetActive(button == shown);
 }
@@ -54,7 +54,7 @@ void BabyTaskItemInfo::OnUpdate() {
   if (!m_task || !m_task->babyid || m_isFinish) return;
   const int left = SecondsUntil(m_task->sec);
   m_isFinish = left <= 0;
-  ShowButton(m_isFinish ? "btn_Reward" : "btn_Finish");
+  ShowOnlyButton(m_isFinish ? "btn_Reward" : "btn_Finish");
   GetChildComponent<Label>("LeftTime")
       ->SetText(m_isFinish ? Helper::GetLanguage(kTaskIsOver) : FormatDuration(left));
 }
@@ -119,7 +119,7 @@ void BabyTaskWindow::OnOpen(Args pars) {
   GetChildComponent<Label>("Mask/BoardRight/bg/btn_Refresh/labPrice")
       ->SetText(std::to_string(Helper::GetGlobalConfig("BABY_TASK_REFRESH_COST")));
   AskWhileOpen::Now(Root, [] { BabyManager::GetBabyInfo(); });  // current levels, to detect level-ups later
-  AskWhileOpen::EachDay(Root, {this, &BabyTaskWindow::RequestBoard});
+  AskWhileOpen::EachDay(Root, {this, &BabyTaskWindow::RequestTasks});
   StartUpdate();
 }
 
@@ -151,7 +151,7 @@ void BabyTaskWindow::ChangeBaby() {
 
 void BabyTaskWindow::OnChangeBaby() {
   SCRIPTED(BabyTaskWindow, OnChangeBaby);
-  const int chosen = ChosenBaby();
+  const int chosen = SelectedBabyId();
   if (!chosen || chosen == m_babyId) return;
   m_babyId = chosen;
   ChangeBaby();
@@ -160,8 +160,8 @@ void BabyTaskWindow::OnChangeBaby() {
 // Switches to the other baby: there are at most two.
 void BabyTaskWindow::OnBtnLeft() {
   SCRIPTED(BabyTaskWindow, OnBtnLeft);
-  if (!OtherBaby()) return;
-  SetBabyToggles(OtherBaby());
+  if (!OtherBabyId()) return;
+  SelectBabyToggle(OtherBabyId());
   OnChangeBaby();
 }
 void BabyTaskWindow::OnBtnRight() {
@@ -208,7 +208,7 @@ void BabyTaskWindow::RefreshBabyTask() {
   GetChild("Mask/BoardRight/Empty")->SetActive(tasks.empty());
 }
 
-void BabyTaskWindow::RequestBoard() {
+void BabyTaskWindow::RequestTasks() {
   waitTaskInfo = true;
   askedAt = Time::Real();
   BabyManager::SendBabyTaskInfoReq();
@@ -222,7 +222,7 @@ bool BabyTaskWindow::OnUpdate(float seconds) {
     GetChild(kTimeLeft)->SetActive(true);
     GetChildComponent<Label>(kTimeLeft)->SetText(FormatDuration(left));
   } else if (!waitTaskInfo && Time::Real() - askedAt >= kBetweenRequests) {
-    RequestBoard();
+    RequestTasks();
   }
   for (auto& row : m_taskList) row->OnUpdate();
   return false;

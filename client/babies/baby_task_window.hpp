@@ -22,7 +22,7 @@ class BabyTaskItemInfo : public ChildWindow {
   std::vector<BagData> items;  // the reward
 
  private:
-  void ShowButton(const char* shown);
+  void ShowOnlyButton(const char* shown);
   void ShowRewardTip(std::size_t slot);
   void RaiseTaskEvent(MsgAction action);
 };
@@ -69,8 +69,8 @@ class BabyTaskWindow : public UIWindow, public BabyOnShow {
   std::vector<std::shared_ptr<Qm::BabyTaskObj>> shownTasks;  // tasks when asking whether to refresh them
 
  private:
-  void OnShown() override {}
-  void RequestBoard();
+  void OnBabyShown() override {}
+  void RequestTasks();
   std::vector<std::unique_ptr<BabyTaskItemInfo>> m_taskList;
   AwaitedAnswer work;  // pending until the board is updated
   double askedAt = 0;

@@ -47,7 +47,7 @@ enum Language {
 constexpr float kFeedSlide = 1, kPlaySlide = 0.6f;  // seconds to slide out
 constexpr const char *kBoard = "Mask/Board", *kGrid = "Mask/Board/item_list/Grid";
 
-ItemDataManager::Items ItemsOf(SMALLTYPE kind) {
+ItemDataManager::Items ItemsOfKind(SMALLTYPE kind) {
   return ItemDataManager::Instance().GetItems(static_cast<int>(BIGTYPE::BIGTYPE_ITEM),
                                               static_cast<int>(kind));
 }
@@ -252,7 +252,7 @@ void BabyCareWindow::OnBabyOut(Args pars) {
 
 // Feeding
 
-ItemDataManager::Items BabyFeedWindow::ListItems() { return ItemsOf(SMALLTYPE::SMALLTYPE_BABYFOOD); }
+ItemDataManager::Items BabyFeedWindow::ListItems() { return ItemsOfKind(SMALLTYPE::SMALLTYPE_BABYFOOD); }
 
 std::unique_ptr<BabyThingInfo> BabyFeedWindow::MakeRow(Node* row) {
   return std::make_unique<BabyFeedItemInfo>(row);
@@ -304,8 +304,8 @@ void BabyFeedWindow::OnBabyOut(Args pars) {
 // Playing
 
 ItemDataManager::Items BabyPlayWindow::ListItems() {
-  auto toys = ItemsOf(SMALLTYPE::SMALLTYPE_BABYTOY);
-  std::ranges::copy(ItemsOf(SMALLTYPE::SMALLTYPE_BABYTOY2), std::back_inserter(toys));
+  auto toys = ItemsOfKind(SMALLTYPE::SMALLTYPE_BABYTOY);
+  std::ranges::copy(ItemsOfKind(SMALLTYPE::SMALLTYPE_BABYTOY2), std::back_inserter(toys));
   return toys;
 }
 

@@ -111,7 +111,7 @@ void BadgeFactoryWindow::OnClickBadgePreview() {
 
 void BadgeFactoryWindow::OnClickBadgeTask(Node* go) {
   SCRIPTED(BadgeFactoryWindow, OnClickBadgeTask, go);
-  const int pos = BadgeMgr::Ins().OpenTaskReturnType = BadgeShelves::IdOf(*go);
+  const int pos = BadgeMgr::Ins().OpenTaskReturnType = BadgeShelves::BadgeIdOf(*go);
   UIManager::OpenWindow("BadgeTaskWindow", {pos});
 }
 
@@ -158,7 +158,7 @@ void BadgeTaskWindow::onGetQuestInfoRes(const Bytes& stream) {
 void BadgeTaskWindow::OnClickGetTaskReward(Node* go) {
   SCRIPTED(BadgeTaskWindow, OnClickGetTaskReward, go);
   AskedOnce::Ask<CS_PacketAchGetReq>(
-      [&](auto& request) { request.achid = BadgeShelves::IdOf(*go->Parent()); });
+      [&](auto& request) { request.achid = BadgeShelves::BadgeIdOf(*go->Parent()); });
 }
 
 void BadgeTaskWindow::OnGetQuesetRewardRes(const Bytes& stream) {

@@ -29,7 +29,7 @@ Node* FindCell(const Table& table, const std::string& badge) {
 }
 
 void UpdateWornMark(Node& cell) {
-  cell.Need("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::IdOf(cell)));
+  cell.Need("equipFlag")->SetActive(BadgeMgr::Ins().CheckBadgeIsInUse(BadgeShelves::BadgeIdOf(cell)));
 }
 
 }  // namespace
@@ -96,10 +96,10 @@ void BadgeShelves::FillCell(Node& cell, const BadgeInfo& badge) {
   UpdateWornMark(cell);
 }
 
-int BadgeShelves::IdOf(const Node& cell) { return std::atoi(cell.name.c_str()); }
+int BadgeShelves::BadgeIdOf(const Node& cell) { return std::atoi(cell.name.c_str()); }
 
 void BadgeShelves::ShowDescription(const Node& cell) {
-  if (auto badge = BadgeMgr::Ins().GetBadgeInfoById(IdOf(cell)))
+  if (auto badge = BadgeMgr::Ins().GetBadgeInfoById(BadgeIdOf(cell)))
     UIManager::OpenWindow("ItemTipCenter", {badge->name, badge->tips, false, Value()});
 }
 
@@ -108,7 +108,7 @@ void BadgeShelves::OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn) 
   if (!Helper::TryGetClickButtonPosition(cell, finger)) return;
   std::vector<MenuButton> menu;
   const Ref<Table> table = cell->GetInParents<Table>();
-  for (auto& entry : {look, BadgeMgr::Ins().CheckBadgeIsInUse(IdOf(*cell)) ? takeOff : putOn})
+  for (auto& entry : {look, BadgeMgr::Ins().CheckBadgeIsInUse(BadgeIdOf(*cell)) ? takeOff : putOn})
     menu.push_back(
         {Helper::GetLanguage(entry.text), [table, badge = cell->name, chosen = entry.chosen](Value) {
            if (Node* now = table ? FindCell(*table, badge) : nullptr) chosen(now);
@@ -118,7 +118,7 @@ void BadgeShelves::OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn) 
 
 void BadgeShelves::AskToWear(const Node& cell, bool wear) {
   Client::Send<CS_PacketBadgeEquipReq>([&](auto& request) {
-    request.badgeid = IdOf(cell);
+    request.badgeid = BadgeIdOf(cell);
     request.inuse = wear;
   });
 }
@@ -137,5 +137,5 @@ std::vector<int> BadgeShelves::HandleWearAnswer(const Bytes& stream) {
 
 void BadgeShelves::UpdateWornMarks(const Pool& cells, int badge) {
   for (auto& cell : cells)
-    if (cell && IdOf(*cell) == badge) UpdateWornMark(*cell);
+    if (cell && BadgeIdOf(*cell) == badge) UpdateWornMark(*cell);
 }

@@ -18,7 +18,7 @@ void FillCategory(Node& tab, Pool& cells, const BadgeMgr::Category& badges, int 
                   const std::function<void(Node*, const BadgeMgr::Badge&)>& fill);
 void FillCell(Node& cell, const Qm::BadgeInfo& badge);  // faint and not animated unless it is owned
 
-int IdOf(const Node& cell);
+int BadgeIdOf(const Node& cell);
 void ShowDescription(const Node& cell);
 struct Entry {
   int text;

@@ -98,7 +98,7 @@ int WaWaJiWindow::ToyBelowClaw() const {
 
 // Settles an interrupted grab with the toy it aimed at, at the usual chance. The server decides once per
 // token, and hands out the prize when the machine is requested.
-void WaWaJiWindow::SettleGrab(bool hasLeft) {
+void WaWaJiWindow::SettleInterruptedGrab(bool hasLeft) {
   if (const int toy = std::exchange(toyAtStake, 0))
     Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = toy; });
   if (hasLeft) ClaimPrizeAfterClosing();
@@ -151,7 +151,7 @@ Routine WaWaJiWindow::Await(Awaited answer) {
     EndRound();
 }
 
-void WaWaJiWindow::StartWaiting(Awaited answer) {
+void WaWaJiWindow::StartAnswerTimeout(Awaited answer) {
   awaited = answer;
   Routines::Stop(this, "wait");
   RunWhileOpen(Await(answer), "wait");
@@ -159,7 +159,7 @@ void WaWaJiWindow::StartWaiting(Awaited answer) {
 
 void WaWaJiWindow::RequestGrapWaWa(int itemId) {
   SCRIPTED(WaWaJiWindow, RequestGrapWaWa, itemId);
-  StartWaiting(Awaited::Decision);
+  StartAnswerTimeout(Awaited::Decision);
   Client::Send<CS_PacketClawToyIsGetReq>([&](auto& request) { request.itemId = itemId; });
 }
 
@@ -174,7 +174,7 @@ void WaWaJiWindow::OnCheckGotRewardOrNot(const Bytes& ms) {
 }
 
 // Moves sideways first, then forwards to the chute.
-Routine WaWaJiWindow::ReturnAndOpen() {
+Routine WaWaJiWindow::ReturnClaw() {
   co_await Seconds(1);
   const Vector3 from = ZhuaZi->LocalPosition();
   Tween::Move(ZhuaZi.get(), {zhuaziOriPos.x, from.y, from.z}, kLegSeconds);
@@ -196,7 +196,7 @@ Routine WaWaJiWindow::PlayAnimGrpWaWa(int toy) {
     body->kinematic = hangs;
   };
   hang(true);
-  co_await ReturnAndOpen();
+  co_await ReturnClaw();
   hang(false);
   co_await Seconds(2);
   mGotWaWaControl->GotId = 0;
@@ -208,7 +208,7 @@ Routine WaWaJiWindow::PlayAnim2NotGotWaWa() {
   for (auto& finger : zhuaZiBoxCollider) finger->SetEnabled(false);
   for (auto& body : checkIfGetWawa->rigidbodies)
     if (body) body->useGravity = true;
-  co_await ReturnAndOpen();
+  co_await ReturnClaw();
   co_await Seconds(1);
   LoseRound();
   mGotWaWaControl->GotId = 0;
@@ -218,7 +218,7 @@ Routine WaWaJiWindow::PlayAnim2NotGotWaWa() {
 void WaWaJiWindow::RequestGetItemReq(int itemId) {
   SCRIPTED(WaWaJiWindow, RequestGetItemReq, itemId);
   toyInChute = itemId;
-  StartWaiting(Awaited::Prize);
+  StartAnswerTimeout(Awaited::Prize);
   Client::Send<CS_PacketClawToyGetItemReq>([&](auto& request) { request.itemId = itemId; });
 }
 
@@ -240,7 +240,7 @@ void WaWaJiWindow::LoseRound() {
 
 void WaWaJiWindow::EndRound() {
   isAnimPlaying = isResetStart = false;
-  if (isStale) SettleGrab(false);
+  if (isStale) SettleInterruptedGrab(false);
   timeCoundDown->SetPlayingStatus(false);
   ShowStartButton(true);
 }

@@ -69,7 +69,7 @@ void WaWaJiWindow::OnClose() {
   SCRIPTED(WaWaJiWindow, OnClose);
   constexpr float kAtOnce = 100;
   Routines::Stop(this);
-  if (isAnimPlaying) SettleGrab(true);
+  if (isAnimPlaying) SettleInterruptedGrab(true);
   isGetInfo = isResetStart = isAnimPlaying = false;
   awaited = Awaited::Nothing;
   m_dir = ZhuaZiDir::NoMove;

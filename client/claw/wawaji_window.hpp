@@ -90,7 +90,7 @@ class WaWaJiWindow : public UIWindow {
   int ToyInGrip() const;                                           // 0: none
   int ToyBelowClaw() const;
   void Refresh();
-  void SettleGrab(bool hasLeft);
+  void SettleInterruptedGrab(bool hasLeft);
   void AskAgain();
   void EndRound();
   void LoseRound();
@@ -100,8 +100,8 @@ class WaWaJiWindow : public UIWindow {
   Routine GetUpZhuaZi();
   Routine CheckIfGotWawa();
   Routine Await(Awaited answer);
-  void StartWaiting(Awaited answer);
-  Routine ReturnAndOpen();
+  void StartAnswerTimeout(Awaited answer);
+  Routine ReturnClaw();
   Routine PlayAnimGrpWaWa(int toy);
   Routine PlayAnim2NotGotWaWa();
   Routine EndRoundAfterDelay();

@@ -18,7 +18,7 @@ void ClientConfigs::Init() {
   if (!chosenGateway.empty()) gateways = gateways2 = chosenGateway;
 }
 
-void ClientConfigs::SetEdition(const std::string& sdk) {
+void ClientConfigs::OverrideVersionTag(const std::string& sdk) {
   auto& settings = *DataManager::Instance()._clientConfigs;
   const std::string own = "versionTag." + sdk;
   if (settings.ContainsKey(own)) versionTag = settings.GetUnit(own)->value;

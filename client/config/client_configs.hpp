@@ -20,9 +20,9 @@ class ServerItem : public Object {
 class ClientConfigs : public Singleton<ClientConfigs> {
  public:
   ClientConfigs() { Init(); }
-  void Init();                              // reads the package's table
-  void SetEdition(const std::string& sdk);  // overrides `versionTag`
-  static inline std::string chosenGateway;  // set by --gateway, overrides the package's
+  void Init();                                      // reads the package's table
+  void OverrideVersionTag(const std::string& sdk);  // overrides `versionTag`
+  static inline std::string chosenGateway;          // set by --gateway, overrides the package's
 
   std::string versionTag;           // "cn": the domestic edition
   std::string gateways, gateways2;  // addresses of the gateway file

@@ -2,7 +2,7 @@
 #include "client/config/rows/events.hpp"
 
 // Returns the item codes and counts of a task's rewards.
-inline std::vector<std::pair<int, int>> RewardsOfSevenDays(const Qm::SevenDays& task, bool isBoy) {
+inline std::vector<std::pair<int, int>> SevenDaysTaskRewards(const Qm::SevenDays& task, bool isBoy) {
   std::vector<std::pair<int, int>> rewards{
       {isBoy ? task.maleitemcode1 : task.femaleitemcode1, task.itemcnt1},
       {isBoy ? task.maleitemcode2 : task.femaleitemcode2, task.itemcnt2},

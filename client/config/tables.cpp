@@ -33,7 +33,7 @@ std::string TextOf(const Value& key) {
 constexpr std::size_t kHead = 4;  // bytes of the version at the start of a file
 
 // "serverfiles/scene.bytes" is the table "scene".
-std::string BaseName(const std::string& path) {
+std::string TableNameFromPath(const std::string& path) {
   std::string pieces = Replace(path, "/", ".");
   auto all = Split(pieces, '.');
   return all.size() > 1 ? std::string(all[all.size() - 2]) : "";
@@ -77,7 +77,8 @@ bool ConfigLoaderBase::Load(std::string file) {
   auto bytes = Files::Read(file);
   if (!bytes) return false;
   if (bytes->size() < kHead) throw DamagedMessage(file + " is shorter than its head");
-  if (!Take(*DecodeWithScripts(Bytes(bytes->substr(kHead)), getTypeName(), BaseName(file)))) return false;
+  if (!Take(*DecodeWithScripts(Bytes(bytes->substr(kHead)), getTypeName(), TableNameFromPath(file))))
+    return false;
   GetUnitsFromLua();
   return true;
 }
@@ -187,7 +188,7 @@ int HashTable::Count() const {
 
 bool HashTable::ContainsKey(Value key) {
   SCRIPTED(HashTable, ContainsKey, key);
-  Value narrowed = units->ToStoredType(key);
+  Value narrowed = units->ToKeyType(key);
   if (units->Find(narrowed)) return true;
   return Scripts::GetLuaConfig && !Scripts::GetLuaConfig(getTypeName(), narrowed).IsNone();
 }
@@ -195,7 +196,7 @@ bool HashTable::ContainsKey(Value key) {
 Value HashTable::GetUnit(Value key, bool needLog) {
   SCRIPTED(HashTable, GetUnit, key, needLog);
   if (auto* row = units->Find(key)) return *row;
-  if (auto* row = units->Find(units->ToStoredType(key))) return *row;
+  if (auto* row = units->Find(units->ToKeyType(key))) return *row;
   if (Scripts::LuaHashConfigToCS)
     if (Value row = Scripts::LuaHashConfigToCS(getTypeName(), key); !row.IsNone()) return Checked(row);
   throw std::runtime_error(getTypeName() + " has no key : " + TextOf(key));
@@ -260,17 +261,17 @@ bool DekeyTable::OnGetUnit(Value row) {
 
 std::shared_ptr<Units> DekeyTable::GetDictionary(Value key1) {
   SCRIPTED(DekeyTable, GetDictionary, key1);
-  if (auto* inner = units->Find(units->ToStoredType(key1))) return inner->To<std::shared_ptr<Units>>();
+  if (auto* inner = units->Find(units->ToKeyType(key1))) return inner->To<std::shared_ptr<Units>>();
   LogError(getTypeName() + " has no key : " + TextOf(key1));
   return nullptr;
 }
 
 Value DekeyTable::GetUnit(Value key1, Value key2) {
   SCRIPTED(DekeyTable, GetUnit, key1, key2);
-  auto* found = units->Find(units->ToStoredType(key1));
+  auto* found = units->Find(units->ToKeyType(key1));
   if (!found) return {};
   auto inner = found->To<std::shared_ptr<Units>>();
-  auto* row = inner->Find(inner->ToStoredType(key2));
+  auto* row = inner->Find(inner->ToKeyType(key2));
   return row ? *row : Value();
 }
 
@@ -299,7 +300,7 @@ bool MultiTable::OnGetUnit(Value row) {
 
 std::shared_ptr<Rows> MultiTable::GetUnit(Value key) {
   SCRIPTED(MultiTable, GetUnit, key);
-  auto* group = units->Find(units->ToStoredType(key));
+  auto* group = units->Find(units->ToKeyType(key));
   return group ? group->To<std::shared_ptr<Rows>>() : nullptr;
 }
 

@@ -40,7 +40,7 @@ bool Units::Add(const Value& key, const Value& row) {
   return true;
 }
 
-Value Units::ToStoredType(const Value& key) const {
+Value Units::ToKeyType(const Value& key) const {
   if (key.type != &reflect::TypeOf<std::int64_t>::type || empty()) return key;
   const std::type_info& stored = *begin()->key.type->id;
   auto number = key.integer;
@@ -67,7 +67,7 @@ QmUtils::Units& Of(const void* map) { return *static_cast<QmUtils::Units*>(const
 const reflect::MapOps reflect::TypeOf<std::shared_ptr<QmUtils::Units>>::ops{
     [](const void* map) { return Of(map).size(); },
     [](const void* map, const Value& key) {
-      auto* row = Of(map).Find(Of(map).ToStoredType(key));
+      auto* row = Of(map).Find(Of(map).ToKeyType(key));
       return row ? *row : Value();
     },
     [](void* map, const Value&, const Value& row) {

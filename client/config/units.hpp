@@ -35,7 +35,7 @@ class Units {
   };
   const Value* Find(const Value& key) const;     // none for an unknown key
   bool Add(const Value& key, const Value& row);  // false if the key exists: keeps the first row
-  Value ToStoredType(const Value& key) const;    // scripts' 64-bit numbers as the stored key type
+  Value ToKeyType(const Value& key) const;       // scripts' 64-bit numbers as the stored key type
   void clear();
   std::size_t size() const { return entries.size(); }
   bool empty() const { return entries.empty(); }

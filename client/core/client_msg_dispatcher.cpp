@@ -72,19 +72,19 @@ std::size_t ClientMsgDispatcher::Handlers() const {
   return count;
 }
 
-Listening::Listening(MsgHandle handle, MsgAction action, ClinetMessage callback)
+EventSubscription::EventSubscription(MsgHandle handle, MsgAction action, ClinetMessage callback)
     : handle(handle), action(action), handler(std::move(callback)) {
   ClientMsgDispatcher::Instance().Register(handle, action, *handler);
 }
-Listening::Listening(Listening&& other) noexcept
+EventSubscription::EventSubscription(EventSubscription&& other) noexcept
     : handle(other.handle), action(other.action), handler(std::exchange(other.handler, std::nullopt)) {}
-Listening& Listening::operator=(Listening&& other) noexcept {
+EventSubscription& EventSubscription::operator=(EventSubscription&& other) noexcept {
   std::swap(handle, other.handle);
   std::swap(action, other.action);
   std::swap(handler, other.handler);
   return *this;
 }
-Listening::~Listening() {
+EventSubscription::~EventSubscription() {
   if (handler && ClientMsgDispatcher::Exists())
     ClientMsgDispatcher::Instance().Unregister(handle, action, *handler);
 }

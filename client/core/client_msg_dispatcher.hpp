@@ -31,13 +31,13 @@ class ClientMsgDispatcher : public Singleton<ClientMsgDispatcher> {
 };
 
 // A scoped registration, for members of windows and components.
-class Listening {
+class EventSubscription {
  public:
-  Listening() = default;
-  Listening(MsgHandle handle, MsgAction action, ClinetMessage handler);
-  Listening(Listening&& other) noexcept;
-  Listening& operator=(Listening&& other) noexcept;
-  ~Listening();
+  EventSubscription() = default;
+  EventSubscription(MsgHandle handle, MsgAction action, ClinetMessage handler);
+  EventSubscription(EventSubscription&& other) noexcept;
+  EventSubscription& operator=(EventSubscription&& other) noexcept;
+  ~EventSubscription();
 
  private:
   MsgHandle handle{};

@@ -21,7 +21,7 @@ std::vector<std::function<void()>>& RestartSteps() {
   return steps;
 }
 
-std::shared_ptr<ZipArchive> OpenInstalled(const char* path) {
+std::shared_ptr<ZipArchive> OpenInstalledArchive(const char* path) {
   auto bytes = Assets::Bytes(path);
   if (!bytes) throw std::runtime_error(std::string(path) + " is missing");
   try {
@@ -48,7 +48,7 @@ bool LuaManager::Init(std::string mainScript) {
     return true;
   }
   try {
-    scripts = OpenInstalled(kScripts);
+    scripts = OpenInstalledArchive(kScripts);
     tables = nullptr;
     Script::Start([scripts = scripts](std::string_view module) {
       return scripts->Read(Replace(Lower(module), ".", "/") + ".lua");
@@ -94,7 +94,7 @@ bool LuaManager::IsRunning() const {
 bool LuaManager::LoadConfigBinFile() {
   SCRIPTED(LuaManager, LoadConfigBinFile);
   tables = nullptr;
-  RunGuarded("opening the tables", [this] { tables = OpenInstalled(kTables); });
+  RunGuarded("opening the tables", [this] { tables = OpenInstalledArchive(kTables); });
   return tables != nullptr;
 }
 
@@ -109,11 +109,11 @@ std::optional<Bytes> LuaManager::LoadConfigFile(std::string filename) {
 
 Routine LuaManager::Restart() {
   co_await NextFrame();
-  Upstairs::ShowLaunchObject(false);
+  Upstairs::SetGameStartActive(false);
   for (auto& step : RestartSteps()) RunGuarded("letting go of the scripts", step);
   HostCallLuaFunctions::Release();
   Script::Stop();
-  Upstairs::ShowLaunchObject(true);
+  Upstairs::SetGameStartActive(true);
 }
 
 void HostCallLuaFunctions::Init() {

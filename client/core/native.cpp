@@ -33,7 +33,7 @@ struct Waits : Singleton<Waits> {
   }
 };
 
-void CallMethodIfOpen(const char* name, const char* method, const std::string& text) {
+void CallMethodOfOpenWindow(const char* name, const char* method, const std::string& text) {
   Object* window = Upstairs::FindWindow(name);
   if (window && reflect::Call(window, "IsOpen").To<bool>()) reflect::Call(window, method, {text});
 }
@@ -99,11 +99,11 @@ void MobileMessageAcceptor::log(std::string message) {
 void MobileMessageAcceptor::getPhoto(std::string param) {
   SCRIPTED(MobileMessageAcceptor, getPhoto, param);
   LogError(param);
-  CallMethodIfOpen("HeadPortraitWindow", "getPhoto", param);
+  CallMethodOfOpenWindow("HeadPortraitWindow", "getPhoto", param);
 }
 void MobileMessageAcceptor::GetPhotoPath(std::string param) {
   SCRIPTED(MobileMessageAcceptor, GetPhotoPath, param);
-  CallMethodIfOpen("UploadPhotoWindow", "GetPhotoPath", param);
+  CallMethodOfOpenWindow("UploadPhotoWindow", "GetPhotoPath", param);
 }
 
 void NativeFunctions::ShowNativeDialog(std::string title, std::string message, std::string ok,

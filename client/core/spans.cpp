@@ -11,7 +11,7 @@ std::string Spans::FormatClock(const std::string& text, std::int64_t seconds) {
   return Format(text, digits(clock.hours), digits(clock.minutes), digits(clock.seconds));
 }
 
-std::pair<int, int> Spans::CountInOneUnit(int seconds, std::initializer_list<Unit> largestFirst) {
+std::pair<int, int> Spans::CountInLargestUnit(int seconds, std::initializer_list<Unit> largestFirst) {
   auto unit = std::ranges::find_if(largestFirst, [=](auto& each) { return seconds >= each.seconds; });
   if (unit == largestFirst.end()) --unit;
   return {std::max(seconds, 0) / unit->seconds, unit->text};

@@ -26,7 +26,7 @@ struct Unit {
 std::int64_t RoundUpToUnit(std::int64_t seconds);
 
 // Returns the count in the first unit that fits, else in the last, and the unit's text.
-std::pair<int, int> CountInOneUnit(int seconds, std::initializer_list<Unit> largestFirst);
+std::pair<int, int> CountInLargestUnit(int seconds, std::initializer_list<Unit> largestFirst);
 
 // The unit for a number of days: "day", "days".
 std::string DayWord(std::int64_t days);

@@ -45,10 +45,10 @@ void TimerManager::Update() {
     std::move(firstDue, timers.end(), std::back_inserter(due));
     timers.erase(firstDue, timers.end());
   }
-  while (auto timer = NextDue()) RunGuarded("a timer", [&] { timer->callBack(timer->pars); });
+  while (auto timer = TakeDueTimer()) RunGuarded("a timer", [&] { timer->callBack(timer->pars); });
 }
 
-std::optional<TimerManager::Timer> TimerManager::NextDue() {
+std::optional<TimerManager::Timer> TimerManager::TakeDueTimer() {
   std::scoped_lock lock(mutex);
   if (due.empty()) return std::nullopt;
   auto next = std::move(due.front());

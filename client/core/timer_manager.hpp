@@ -28,7 +28,7 @@ class TimerManager : public Singleton<TimerManager> {
     TimerFinish callBack;
     Args pars;
   };
-  std::optional<Timer> NextDue();
+  std::optional<Timer> TakeDueTimer();
   std::mutex mutex;
   std::vector<Timer> timers;
   std::deque<Timer> due;  // not yet called by the running update

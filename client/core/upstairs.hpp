@@ -16,7 +16,7 @@ namespace Upstairs {
 
 // Start, pause and end of the program
 void OnScriptsFailed();  // the scripts failed, so the game cannot start
-void ShowLaunchObject(bool shown);
+void SetGameStartActive(bool shown);
 void OnGameCreated();
 void OnGameStarted();
 void OnGamePaused(bool paused, float secondsAway);
@@ -42,7 +42,7 @@ bool ShowPlayerOnOpenPage(std::shared_ptr<RoleData> data);  // false while no pe
 // The platform
 std::string Edition();  // code of the store's edition
 bool SignsInByPlatform();
-void RunIfSwitchedOff(const std::string& editions, int index, MethodCallback1 action);
+void RunIfFeatureOff(const std::string& editions, int index, MethodCallback1 action);
 void QuitApp();  // reports to the platform first
 
 // Scenes

@@ -164,7 +164,7 @@ void CoupleBoardWindow::OnClose() {
 
 void CoupleBoardWindow::OnDrag(Value dir) {
   SCRIPTED(CoupleBoardWindow, OnDrag, dir);
-  TurnWithFinger(*GetChild("Root"), dir.To<Vector2>());
+  RotateByDrag(*GetChild("Root"), dir.To<Vector2>());
 }
 
 void CoupleBoardWindow::CoupleChange(Args pars) {

@@ -29,7 +29,7 @@ std::int64_t RequestMotto(const std::string& words) {
   return one.number;
 }
 
-std::pair<int, int> OwnIds() {
+std::pair<int, int> PlayerAndCoupleIds() {
   const auto self = RoleManager::Instance().SelfData();
   return self ? std::pair(self->ID, static_cast<int>(self->CoupleID)) : std::pair(0, 0);
 }
@@ -38,7 +38,7 @@ std::pair<int, int> OwnIds() {
 
 CoupleEdits::CoupleEdits() {
   Listen<CS_PacketCoupleModifyRes>([this](const Bytes& stream) {
-    if (writtenBy != OwnIds()) return;
+    if (writtenBy != PlayerAndCoupleIds()) return;
     const auto answer = Message::Read<CS_PacketCoupleModifyRes>(stream);
     if (answer->res != ret_error_code{})
       isRefused |= RequestNumber::IsAnswered(latest);  // a refusal counts only for the latest text
@@ -54,14 +54,14 @@ void CoupleEdits::SendMotto(InputField& written) {
   const auto couple = LoversTreeMgr::Ins().coupleInfo;
   if (!couple) return;
   written.SetValue(Helper::ValidateText(written.Value(), false));
-  if (std::exchange(writtenBy, OwnIds()) != OwnIds()) drafts.clear();
+  if (std::exchange(writtenBy, PlayerAndCoupleIds()) != PlayerAndCoupleIds()) drafts.clear();
   drafts.insert(drafts.end(), {couple->notice, written.Value()});
   hasReconnected = isRefused = false;
   latest = RequestMotto(drafts.back());
 }
 
 std::string CoupleEdits::LatestMotto(const std::string& notice) const {
-  return writtenBy == OwnIds() && std::ranges::count(drafts, notice) ? drafts.back() : notice;
+  return writtenBy == PlayerAndCoupleIds() && std::ranges::count(drafts, notice) ? drafts.back() : notice;
 }
 
 void CoupleEdits::Rename(const std::string& name) {
@@ -75,7 +75,7 @@ void CoupleEdits::WearRing(int ring) {
 // Clears the drafts if the record has the latest motto; else resends it after a reconnect.
 void CoupleEdits::ConfirmOrResend(const Bytes& record) {
   const auto couple = Message::Read<CS_PacketCoupleInfoRes>(record)->coupleinfo;
-  if (!couple || couple->coupleid != writtenBy.second || writtenBy != OwnIds()) return;
+  if (!couple || couple->coupleid != writtenBy.second || writtenBy != PlayerAndCoupleIds()) return;
   if (LatestMotto(couple->notice) == couple->notice)
     drafts.clear();
   else if (!isRefused && std::exchange(hasReconnected, false))

@@ -35,10 +35,10 @@ constexpr float kNewsStays = 3;  // seconds
 // Returns the age in its largest full unit, rounded up.
 std::string Age(int seconds) {
   using namespace Spans;
-  const auto [age, text] = CountInOneUnit(seconds, {{365 * kDay, kYearsAgo},
-                                                    {kDay, Texts::kDaysAgo},
-                                                    {kHour, Texts::kHoursAgo},
-                                                    {kMinute, Texts::kMinutesAgo}});
+  const auto [age, text] = CountInLargestUnit(seconds, {{365 * kDay, kYearsAgo},
+                                                        {kDay, Texts::kDaysAgo},
+                                                        {kHour, Texts::kHoursAgo},
+                                                        {kMinute, Texts::kMinutesAgo}});
   return Format(Helper::GetLanguage(text), age + 1);
 }
 

@@ -39,15 +39,15 @@ enum Language { kTooPoor = 237, kTwoWays = 2436, kPrice = 2437, kCards = 2438, k
 constexpr int kCard = static_cast<int>(ItemID::CoupleDivorceCard);
 
 ShopDataManager::Entry Offer() { return ShopDataManager::Instance().GetItemByItemId(kCard); }
-int PriceOfACard() { return Offer()->Cost; }
+int PartingCardPrice() { return Offer()->Cost; }
 
 }  // namespace
 
 void SeparateWindow::OnOpen(Args pars) {
   SCRIPTED(SeparateWindow, OnOpen, pars);
-  GetChildComponent<Label>("Labeltip")->SetText(Format(Helper::GetLanguage(kTwoWays), PriceOfACard()));
+  GetChildComponent<Label>("Labeltip")->SetText(Format(Helper::GetLanguage(kTwoWays), PartingCardPrice()));
   GetChildComponent<Label>("Spritecellstone/Labelstone")
-      ->SetText(Format(Helper::GetLanguage(kPrice), PriceOfACard()));
+      ->SetText(Format(Helper::GetLanguage(kPrice), PartingCardPrice()));
   GetChildComponent<Sprite>("Spritecellstone")
       ->SetSprite(Offer()->CostType == CostType::Diamond ? "gem" : "coin");
   GetChild("Spritecellstone")->SetActive(Offer()->Sale);
@@ -69,7 +69,7 @@ void SeparateWindow::OnCoerceSeparate() {
   const auto me = RoleManager::Instance().SelfData();
   const bool isInDiamonds = Offer()->CostType == CostType::Diamond;
   if (!BagDataManager::Instance().CheckHasItem(kCard) &&
-      (isInDiamonds ? me->Diamond : me->Gold) < PriceOfACard())
+      (isInDiamonds ? me->Diamond : me->Gold) < PartingCardPrice())
     Box::Tell(isInDiamonds ? kTooPoor : Texts::kNotEnoughGold);
   else
     UIManager::OpenWindow("SeparateLetter", {true});
@@ -87,14 +87,14 @@ void SeparateLetter::OnOpen(Args pars) {
   _input->SetPlaceholder(Helper::GetLanguage(kLastWords));
   auto tip = GetChildComponent<Label>("LabelTip");
   tip->SetText(
-      Format(Helper::GetLanguage(kCards), cards, Prices::PriceText(Offer()->CostType, PriceOfACard())) +
+      Format(Helper::GetLanguage(kCards), cards, Prices::PriceText(Offer()->CostType, PartingCardPrice())) +
       (cards < 1 ? Prices::SurplusNote(*Offer()) : ""));
   isforce = pars.Get<bool>(0, false);
   tip->node->SetActive(Offer()->Sale && (isforce || !pars.size()));
   OnTap("ButtonClose", {this, &SeparateLetter::OnCloseClick});
   OnTap("ButtonNO", {this, &SeparateLetter::OnNOClick});
   OnTap("ButtonOK", {this, &SeparateLetter::OnOKClick});
-  AliCollection::Instance().Push("qlfenshou", [cards, price = PriceOfACard()] {
+  AliCollection::Instance().Push("qlfenshou", [cards, price = PartingCardPrice()] {
     if (cards < 1)
       AliCollection::consumeCoins("情侣分手", "钻石", price);
     else

@@ -33,7 +33,7 @@ std::shared_ptr<GuildBadge> RowOf(int badge) {
   return Rows().ContainsKey(badge) ? Rows().GetUnit(badge) : nullptr;
 }
 GuildInfoDetail& Guild() { return GuildManager::Instance().MyGuild(); }
-bool IsFounding() { return !GuildManager::Instance().SelfGuildId; }
+bool IsCreatingGuild() { return !GuildManager::Instance().SelfGuildId; }
 bool IsOwned(int badge) { return std::ranges::count(GuildManager::Instance().iconList, badge) > 0; }
 
 }  // namespace
@@ -45,11 +45,11 @@ class GuildIconInfo : public ChildWindow {
     SCRIPTED(GuildIconInfo, SetData, badge);
     GuildBagInfo = badge;
     GuildEmblem::Show(GetChildComponent<Image>("tex_icon"), badge->id);
-    const bool isOpen = IsFounding() || IsOwned(badge->id);
+    const bool isOpen = IsCreatingGuild() || IsOwned(badge->id);
     GetChildComponent<Image>("tex_icon")->SetColor(isOpen ? kShown : kLocked);
     GetChildComponent<Label>("lab_name")->SetText(badge->name);
     GetChild("fg")->SetActive(isOpen);
-    setUse(!IsFounding() && badge->id == Guild().icon);
+    setUse(!IsCreatingGuild() && badge->id == Guild().icon);
   }
   void setUse(bool isWorn) {
     SCRIPTED(GuildIconInfo, setUse, isWorn);
@@ -73,7 +73,7 @@ class GuildIconWindow : public UIWindow {
     SCRIPTED(GuildIconWindow, OnOpen, pars);
     OnTap("Mask/Board/Background/btn_close", {this, &GuildIconWindow::onBtnCloseClicked});
     std::map<int, std::shared_ptr<GuildBadge>> kinds;
-    if (!IsFounding())
+    if (!IsCreatingGuild())
       for (int badge : GuildManager::Instance().iconList)
         if (auto row = RowOf(badge)) kinds[GuildManager::getIconType(badge)] = row;
     for (auto [id, row] : Rows().GetUnits())
@@ -88,14 +88,14 @@ class GuildIconWindow : public UIWindow {
       cell.SetData(row);
       cell.m_Root->Need<Button>()->onClick.Set([this, shown = &cell] { onIconInfoClicked(shown); });
     });
-    if (!IsFounding()) return;
+    if (!IsCreatingGuild()) return;
     const int chosen = pars.Get<int>(1, 0) + 1;
     for (auto& cell : iconInfoList)
       cell->setUse(cell->GuildBagInfo->id == (RowOf(chosen) ? chosen : kFirstBadge));
   }
   void onIconInfoClicked(GuildIconInfo* cell) {
     SCRIPTED(GuildIconWindow, onIconInfoClicked, cell);
-    if (IsFounding()) {
+    if (IsCreatingGuild()) {
       ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_SetIcon, {cell->GuildBagInfo->id});
       return onBtnCloseClicked();
     }

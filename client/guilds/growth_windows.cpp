@@ -101,7 +101,7 @@ class GuildExpansionWindow : public UIWindow {
     SCRIPTED(GuildExpansionWindow, onGuildEnlargeRes, ms);
     if (!awaited) return Offer();  // bought in another window
     if (Message::Read<CS_PacketGuildEnlargeRes>(ms)->res != ret_error_code{}) {
-      SetAwaited(0);  // GuildManager has shown why
+      SetAwaitedAnswers(0);  // GuildManager has shown why
       return Offer();
     }
     if (awaited > 1)
@@ -130,13 +130,13 @@ class GuildExpansionWindow : public UIWindow {
     const bool isAsShown = guild.EnlargePrice(steps) == expandCost;
     if (!isAsShown) Helper::CheckServerErrorCode(ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
     const bool isOnItsWay = isAsShown && guild.Enlarge(price);
-    SetAwaited(isOnItsWay ? steps : 0);
+    SetAwaitedAnswers(isOnItsWay ? steps : 0);
     if (isOnItsWay)
       expandCost -= price;
     else
       Offer();
   }
-  void SetAwaited(int answers) {
+  void SetAwaitedAnswers(int answers) {
     awaited = answers;
     GetChildComponent<Button>("Mask/Bottom/btn_ensure")->SetIsEnabled(!awaited);
   }

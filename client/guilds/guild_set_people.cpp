@@ -42,7 +42,7 @@ const std::string kMemberList = "Mask/Board/Member/member_list",
 
 }  // namespace
 
-void GuildSetWindow::BindPeople() {
+void GuildSetWindow::BindMemberLists() {
   members = GuildManager::Instance().members;
   tableview =
       std::make_shared<TableView::ScrollList>(GetChild(kApplicationList + "/Grid/InvitationUserInfo"));

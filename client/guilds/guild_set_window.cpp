@@ -72,7 +72,7 @@ void GuildSetWindow::OnOpen(Args pars) {
   guildInfoInput->SetChange({this, &GuildSetWindow::onInputChange});
   joinExamineTog = GetChildComponent<Toggle>(Info("tog_examine_join"));
   showModify();
-  BindPeople();
+  BindMemberLists();
   if (showmember || showapplication || showinvite)
     togs[showmember ? kMembers : showapplication ? kApplications : kInvitations]->SetValue(true);
   onTogsChange();  // a new toggle only reports a frame later

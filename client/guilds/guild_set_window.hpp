@@ -83,7 +83,7 @@ class GuildSetWindow : public UIWindow {
   void ShowOthersChanges();
   void ConfirmChange(Change change, Qm::ret_error_code result);
   void Leave();
-  void BindPeople();
+  void BindMemberLists();
   void ShowRedDot();
   void OpenMenu(Node* row, int usersn);
   void SaveScrollPositions();

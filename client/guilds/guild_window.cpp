@@ -148,7 +148,7 @@ void GuildWindow::OnBtnTopSelectClicked(Node* tab) {
     myguildtableslot = 0;
     if (!otherGuilds) return ask(&GuildWindow::sendGuildListRequest);
     refreshGuildInfoBtns();
-    if (!chosenGuild) ChooseFirst();  // the list arrived while another tab was open
+    if (!chosenGuild) SelectFirstGuild();  // the list arrived while another tab was open
     return;
   }
   const bool isOld = !members || std::exchange(forceRefresh, false);
@@ -239,10 +239,10 @@ void GuildWindow::showGuildList() {
   if (goesOn)
     sendGuildInfoRequest(chosenGuild);
   else
-    ChooseFirst();
+    SelectFirstGuild();
 }
 
-void GuildWindow::ChooseFirst() {
+void GuildWindow::SelectFirstGuild() {
   const auto shown = guildscrollview->GetAllElement();
   if (!shown.empty()) OnBtnGuildInfoClicked(shown.front()->root.get());
 }

@@ -101,7 +101,7 @@ class GuildWindow : public UIWindow {
   std::string TypedGuild();
   void SearchTypedGuild(bool applies);
   void ApplyFor(int guildId);
-  void ChooseFirst();
+  void SelectFirstGuild();
   void HideSearch();
   void ShowApplicantMark();
   void EnableDetailButtons();

@@ -23,8 +23,8 @@ std::pair<int, std::string> AgeOf(int seconds) {
   using namespace Spans;
   constexpr int kHours = 2271, kManyDays = 247;
   const int days = seconds >= 30 * kDay ? kManyDays : Texts::kDays;
-  const auto [age, unit] =
-      CountInOneUnit(std::max(seconds, kMinute), {{kDay, days}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
+  const auto [age, unit] = CountInLargestUnit(std::max(seconds, kMinute),
+                                              {{kDay, days}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
   return {age, unit == Texts::kDays ? DayWord(age) : Helper::GetLanguage(unit)};
 }
 

@@ -43,7 +43,7 @@ class ModifyGuildWindow : public UIWindow {
   static std::string Info(const std::string& path) { return "Mask/Board/Information/" + path; }
   InputField& Input(const char* name) { return *GetChildComponent<InputField>(Info(name)); }
   std::string Notice();
-  bool NeedsAcp();
+  bool NeedsApproval();
   void ShowOthersChanges();
   void Save(bool renames);
   void CloseWhenSaved();
@@ -138,7 +138,7 @@ std::string ModifyGuildWindow::Notice() {
   return words.empty() ? Format(Helper::GetLanguage(Texts::kWelcomeTo), Input(kName).Value()) : words;
 }
 
-bool ModifyGuildWindow::NeedsAcp() {
+bool ModifyGuildWindow::NeedsApproval() {
   const bool isHead = GetChild(Info(kFlag))->IsActive();
   return isHead ? !GetChildComponent<Toggle>(Info(kFlag))->Value() : Guild().needacp;
 }
@@ -161,7 +161,7 @@ void ModifyGuildWindow::Save(bool renames) {
   sentNotice = Notice() == Guild().notice ? "" : Notice();
   if (!sentNotice.empty())
     Client::Send<CS_PacketGuildSettingReq>([&](auto& request) { request.notice = sentNotice; });
-  sentNeedAcp = NeedsAcp();
+  sentNeedAcp = NeedsApproval();
   waitsForFlag = sentNeedAcp != Guild().needacp;
   if (waitsForFlag)
     Client::Send<CS_PacketGuildModifyNeedAcpReq>([&](auto& request) { request.needacp = sentNeedAcp; });

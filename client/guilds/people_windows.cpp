@@ -126,12 +126,12 @@ class GuildInviteWindow : public UIWindow {
     for (auto* tab : {"Friend_Tog", "Player_Tog"})
       GetChildComponent<Toggle>(std::string("Mask/Board/TopButtons/") + tab)
           ->SetChange({this, &GuildInviteWindow::onTogChanged});
-    ShowButton();
+    UpdateInviteButton();
     AskWhileOpen::Now(Root, [] { GameNetHandler::Instance().GetUserListReq(); });
   }
   void onTogChanged() {
     SCRIPTED(GuildInviteWindow, onTogChanged);
-    if (ShowsFriends())
+    if (IsFriendsTabOpen())
       showFriends();
     else
       GameNetHandler::Instance().GetUserListReq();
@@ -148,13 +148,13 @@ class GuildInviteWindow : public UIWindow {
     SCRIPTED(GuildInviteWindow, onUserListRes, ms);
     candidates = GuildPeople::InvitablePlayers(ms);
     isKnown = true;
-    if (!ShowsFriends()) showCandidates();
+    if (!IsFriendsTabOpen()) showCandidates();
   }
   void OnSelectPlayer(int id, bool select) {
     SCRIPTED(GuildInviteWindow, OnSelectPlayer, id, select);
     std::erase(selectedUsers, id);
     if (select) selectedUsers.push_back(id);
-    ShowButton();
+    UpdateInviteButton();
   }
   void onBtnEnsureClicked() {
     SCRIPTED(GuildInviteWindow, onBtnEnsureClicked);
@@ -176,7 +176,7 @@ class GuildInviteWindow : public UIWindow {
       std::erase_if(candidates, [&](auto& player) { return player->usersn == usersn; });
       std::erase_if(friends, [&](auto& player) { return player->usersn == usersn; });
     }
-    if (invitations.AreAnswered()) ShowsFriends() ? showFriends() : showCandidates();
+    if (invitations.AreAnswered()) IsFriendsTabOpen() ? showFriends() : showCandidates();
   }
   void onBtnCloseClicked() {
     SCRIPTED(GuildInviteWindow, onBtnCloseClicked);
@@ -184,7 +184,7 @@ class GuildInviteWindow : public UIWindow {
   }
 
  private:
-  bool ShowsFriends() { return GetChildComponent<Toggle>("Mask/Board/TopButtons/Friend_Tog")->Value(); }
+  bool IsFriendsTabOpen() { return GetChildComponent<Toggle>("Mask/Board/TopButtons/Friend_Tog")->Value(); }
   template <class Person>
   void Fill(const std::string& name, const std::vector<std::shared_ptr<Person>>& people,
             GuildInviteInfo::Kind kind) {
@@ -196,11 +196,11 @@ class GuildInviteWindow : public UIWindow {
              });
     if (std::exchange(listed, kind) != kind)
       GetChildComponent<ScrollView>("Mask/Board/candidate_list")->ResetPosition();
-    GetChild("Mask/Board/Empty")->SetActive(people.empty() && !ShowsFriends() && isKnown);
-    GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && ShowsFriends());
-    ShowButton();
+    GetChild("Mask/Board/Empty")->SetActive(people.empty() && !IsFriendsTabOpen() && isKnown);
+    GetChild("Mask/Board/NoFriends")->SetActive(people.empty() && IsFriendsTabOpen());
+    UpdateInviteButton();
   }
-  void ShowButton() {  // enabled if the open list has a tick
+  void UpdateInviteButton() {  // enabled if the open list has a tick
     GetChildComponent<Button>("Mask/Board/Bottom/btn_ensure")
         ->SetIsEnabled(std::ranges::any_of(itemInfoList, &GuildInviteInfo::getSelectStatus,
                                            [](auto& row) -> GuildInviteInfo& { return *row; }));

@@ -87,7 +87,7 @@ class PersonalFamily : public ChildWindow {
 
  private:
   bool isKnown = false;  // the own guild's record has arrived
-  struct Facts {
+  struct GuildSummary {
     int icon;
     std::string name, head;
     int members, room;
@@ -98,7 +98,7 @@ class PersonalFamily : public ChildWindow {
   void ShowPanel(const std::string& which) {
     for (auto* panel : {"NoFamily", "OtherNoFamily", "HasFamily"}) GetChild(panel)->SetActive(panel == which);
   }
-  void Fill(const Facts& guild, bool canApply) {
+  void Fill(const GuildSummary& guild, bool canApply) {
     ShowPanel("HasFamily");
     GetChild("HasFamily/familyinfo/icon/ButtonAdd")->SetActive(canApply);
     auto write = [&](const std::string& path, const std::string& text) {

@@ -47,7 +47,7 @@ Role* Me() { return House() ? House()->GetRole(Self()) : nullptr; }
 int CurrentBaby() { return House() ? House()->m_CurrentBabyId : 0; }
 void ShowChat() { TopUI::Instance().Show({TopName::ChatCoupleHouse}); }
 
-bool IsCloseEnoughForABaby() {
+bool HasCoupleLevelForBaby() {
   auto self = RoleManager::Instance().SelfData();
   return self && self->CoupleLv >= Helper::GetGlobalConfig("ADOPT_LEVEL");
 }
@@ -70,7 +70,7 @@ void CoupleHouseWindow::OnInit() {
   Listen(MH_Baby, MA_RedDot, {this, &CoupleHouseWindow::UpdateRedDot});
   Listen(MH_Baby, MA_Refresh, {this, &CoupleHouseWindow::UpdateUI});
   Listen(MH_RoleInfo, MA_Refresh, [this](Args) {  // the couple may level up at home
-    if (adoptLayer && adoptLayer->IsActive() && IsCloseEnoughForABaby()) UpdateBaby({});
+    if (adoptLayer && adoptLayer->IsActive() && HasCoupleLevelForBaby()) UpdateBaby({});
   });
 }
 
@@ -194,7 +194,7 @@ void CoupleHouseWindow::UpdateBaby(Args pars) {
     UpdateUI({});
     return ShowChat();
   }
-  if (IsCloseEnoughForABaby()) return void(UIManager::OpenWindow("BabyAdoptWindow"));
+  if (HasCoupleLevelForBaby()) return void(UIManager::OpenWindow("BabyAdoptWindow"));
   adoptLayer->SetActive(true);
   _controller->node->SetActive(false);
   TopUI::Instance().HideAll();
@@ -345,11 +345,11 @@ bool CoupleHouseWindow::OnUpdate(float time) {
   SCRIPTED(CoupleHouseWindow, OnUpdate, time);
   CheckInput();
   for (int due = steps.Take(time); due > 0; --due)
-    if (hidestate == kOpening || hidestate == kClosing) AnimateBar();
+    if (hidestate == kOpening || hidestate == kClosing) AnimateButtonBar();
   return false;
 }
 
-void CoupleHouseWindow::AnimateBar() {
+void CoupleHouseWindow::AnimateButtonBar() {
   const bool opens = hidestate == kOpening;
   Node* bar = _bottomrightgrid->node;
   if (opens) _buttonbg->SetActive(true), bar->SetActive(true);
@@ -361,10 +361,10 @@ void CoupleHouseWindow::AnimateBar() {
   // Places the buttons itself: the grid would treat each step as new entries and ignore the current touch.
   for (int i = 0; auto* entry : _bottomrightgrid->ChildList())
     entry->SetLocalPosition({cell * static_cast<float>(i++), 0, entry->LocalPosition().z});
-  if (isThere) FinishBar(opens);
+  if (isThere) FinishButtonBar(opens);
 }
 
-void CoupleHouseWindow::FinishBar(bool isOpen) {
+void CoupleHouseWindow::FinishButtonBar(bool isOpen) {
   hidestate = isOpen ? kOpen : kClosed;
   _hidebuttonsprite->SetFlip(isOpen ? Flip::Horizontally : Flip::Nothing);
   _buttonbg->SetActive(isOpen);

@@ -73,7 +73,7 @@ class CoupleHouseWindow : public UIWindow {
   void FindFurniture();
   void Choose(Qm::GENDER gender);
   void SendBabyOut(int baby, bool out);
-  void AnimateBar();
-  void FinishBar(bool isOpen);
+  void AnimateButtonBar();
+  void FinishButtonBar(bool isOpen);
   void SetFurnitureMaterial(const std::shared_ptr<Material>& material);
 };

@@ -37,7 +37,7 @@ void ItemBox::refreshLabels() {
   if (shopItem) PriceTag::Show(GetChild(Info("Price")), shopItem->CostType, Price());
 }
 
-std::int64_t ItemBox::Price() const { return shopItem->Cost * shopItem->PacksFor(Pieces()); }
+std::int64_t ItemBox::Price() const { return shopItem->Cost * shopItem->PacksNeededFor(Pieces()); }
 
 void ItemBox::SetText(const std::string& path, const std::string& text) {
   GetChildComponent<Label>(Info(path))->SetText(text);

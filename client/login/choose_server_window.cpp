@@ -101,13 +101,14 @@ void ChooseServerWindow::ShowPage(int page) {
     card->SetActive(i < servers.size());
     if (i >= servers.size()) continue;
     auto server = servers[i];
-    Color ink = CanEnter(*server) ? Color{0.169f, 0.075f, 0.133f, 1} : Color{0.455f, 0.259f, 0.353f, 1};
+    Color ink = CanEnterServer(*server) ? Color{0.169f, 0.075f, 0.133f, 1} : Color{0.455f, 0.259f, 0.353f, 1};
     bool isKnown = std::find(played.begin(), played.end(), server->serverId) != played.end();
     card->Need("Name")->Need<Label>()->SetText(server->serverName);
     card->Need("Name")->Need<Label>()->SetColor(ink);
-    card->Need("State")->Need<Sprite>()->SetColor(ColorOf(*server, false));
+    card->Need("State")->Need<Sprite>()->SetColor(ServerStateColor(*server, false));
     card->Need("Note")->Need<Label>()->SetText(
-        isKnown ? Format(Helper::GetLanguage("server_known"), StateText(*server)) : StateText(*server));
+        isKnown ? Format(Helper::GetLanguage("server_known"), ServerStateText(*server))
+                : ServerStateText(*server));
     card->Need("New")->SetActive(server->isnew && !isKnown);
     auto* toggle = card->Need<Toggle>();
     toggle->onChange.Clear();
@@ -123,7 +124,7 @@ void ChooseServerWindow::Choose(int serverId) {
   chosen = serverId;
   auto& list = ClientConfigs::Instance().serverList;
   auto found = list.find(chosen);
-  bool canEnter = found != list.end() && CanEnter(*found->second);
+  bool canEnter = found != list.end() && CanEnterServer(*found->second);
   GetChildComponent<Button>("Board/Enter")->SetIsEnabled(canEnter);
   const std::string tips = list.empty() ? Helper::GetLanguage("servers_asked")
                            : canEnter   ? found->second->tips

@@ -58,13 +58,13 @@ void ReconnectServerWindow::OnAnswer(Args answer) {
   pause = std::min(2 * pause, kLongestPause);
   if (answer.Get<bool>(0) || answer.size() < 2) return;
   auto reply = answer.Get<std::shared_ptr<CS_PacketLoginLoginRes>>(1);
-  OnRefused(reply->res == ret_error_code::ERROR_LOGIN_BANID ? BanMessage(*reply).second
-                                                            : Helper::GetLanguage("reconnect_refused"));
+  OnSignInRefused(reply->res == ret_error_code::ERROR_LOGIN_BANID ? BanMessage(*reply).second
+                                                                  : Helper::GetLanguage("reconnect_refused"));
 }
 
 // The server refused the sign-in: retrying is useless. Disconnects, so that periodic requests are not sent
 // while signed out.
-void ReconnectServerWindow::OnRefused(const std::string& why) {
+void ReconnectServerWindow::OnSignInRefused(const std::string& why) {
   refused = true;
   Client::Instance().tcpClient->Close();
   GetChild("Board/Now")->SetActive(false);
@@ -110,7 +110,7 @@ void ReconnectServerWindow::LoginLoginRes(const Bytes& stream) {
 void ReconnectServerWindow::EnterGameRes(const Bytes& stream) {
   SCRIPTED(ReconnectServerWindow, EnterGameRes, stream);
   hasEntered = GameNetHandler::MeansEntered(Message::Read<CS_PacketEnterGameRes>(stream)->res);
-  if (!hasEntered) OnRefused(Helper::GetLanguage("reconnect_refused"));
+  if (!hasEntered) OnSignInRefused(Helper::GetLanguage("reconnect_refused"));
 }
 
 void ReconnectServerWindow::ShowNote(const std::string& note) {

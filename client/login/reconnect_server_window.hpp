@@ -20,7 +20,7 @@ class ReconnectServerWindow : public UIWindow {
 
  private:
   void ShowNote(const std::string& note);
-  void OnRefused(const std::string& why);
+  void OnSignInRefused(const std::string& why);
   bool trying = false, refused = false, hadNetwork = true, onlySignsIn = false, hasEntered = false;
   float pause = 0, wait = 0, shown = 0;
 };

@@ -33,7 +33,7 @@ bool MustChooseAccountKind() {
   return sdkhelper::Instance().sdk() == "yyb" && kind != "qq" && kind != "wx";
 }
 
-void ReportFailureToChooser() {
+void ReportSignInFailure() {
   if (const auto chooser = UIManager::GetWindow<yybLoginWindow>(); chooser && chooser->IsOpen())
     chooser->LoginFail();
 }
@@ -57,7 +57,7 @@ void SdkFirstWindow::OnOpen(Args pars) {
   SCRIPTED(SdkFirstWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   isSignedIn = false;
-  EnableStart(false);
+  EnableStartButtons(false);
   ShowServer(Settings::GetInt("SERVERID"));
   Routines::Start(this, LoadSwitches(), "LoadSwitches");
 }
@@ -86,7 +86,7 @@ Routine SdkFirstWindow::LoadSwitches() {
   if (std::exchange(sdkhelper::Instance().isFreshStart, false) || MustChooseAccountKind())
     SignIn();
   else
-    EnableStart(true);
+    EnableStartButtons(true);
 }
 
 void SdkFirstWindow::SignIn() {
@@ -107,7 +107,7 @@ void SdkFirstWindow::AllowRetry(Args) {
   const auto& line = *Client::Instance().tcpClient;
   if (line.IsConnecting() || line.IsConnected()) return;
   ReloginWindow::AllowTaps();
-  EnableStart(true);
+  EnableStartButtons(true);
 }
 
 void SdkFirstWindow::OnStart() {
@@ -150,7 +150,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
   constexpr int kNoAnswer = 2503;
   TimerManager::Instance().DelTimer({this, &SdkFirstWindow::AllowRetry});
   isSignedIn = answer.Get<bool>(0);
-  EnableStart(true);
+  EnableStartButtons(true);
   if (isSignedIn) {
     sdkhelper::Instance().LoginOK();
     ShowServer(answer.Get<int>(1));
@@ -158,7 +158,7 @@ void SdkFirstWindow::LoginCallback(Args answer) {
     return;
   }
   wanted = nullptr;
-  ReportFailureToChooser();
+  ReportSignInFailure();
   if (answer.size() < 2) {
     Box::Tell(kNoAnswer);
     return;
@@ -190,7 +190,7 @@ void SdkFirstWindow::LoginOutRes(ExcuNativeInterface::Reply cmd) {
     return;
   }
   if (cmd["res"] == "121") Box::Tell(kStillPaying);
-  ReportFailureToChooser();
+  ReportSignInFailure();
 }
 
 void SdkFirstWindow::EnterGameRes(const Bytes& stream) {

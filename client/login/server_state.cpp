@@ -4,7 +4,7 @@
 
 using enum ServerStatus;
 
-Color ColorOf(const ServerItem& server, bool onDark) {
+Color ServerStateColor(const ServerItem& server, bool onDark) {
   Color color;
   auto read = [&](const char* text) { return ReadText(text, color), color; };
   switch (static_cast<ServerStatus>(server.serverStatus)) {
@@ -19,7 +19,7 @@ Color ColorOf(const ServerItem& server, bool onDark) {
   }
 }
 
-std::string StateText(const ServerItem& server) {
+std::string ServerStateText(const ServerItem& server) {
   switch (static_cast<ServerStatus>(server.serverStatus)) {
     case ServerStatus_Maintenance:
       return Helper::GetLanguage("server_repairs");
@@ -36,7 +36,7 @@ std::string StateText(const ServerItem& server) {
   }
 }
 
-bool CanEnter(const ServerItem& server) {
+bool CanEnterServer(const ServerItem& server) {
   auto status = static_cast<ServerStatus>(server.serverStatus);
   return status == ServerStatus_Normal || status == ServerStatus_Busy || status == ServerStatus_Hot;
 }

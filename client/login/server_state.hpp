@@ -6,6 +6,6 @@
 #include "engine/base/math.hpp"
 
 // Display of a server's state: its colour, lighter on dark backgrounds, and its word.
-Color ColorOf(const ServerItem& server, bool onDark);
-std::string StateText(const ServerItem& server);
-bool CanEnter(const ServerItem& server);
+Color ServerStateColor(const ServerItem& server, bool onDark);
+std::string ServerStateText(const ServerItem& server);
+bool CanEnterServer(const ServerItem& server);

@@ -36,20 +36,20 @@ void StartWindow::OnOpen(Args pars) {
   UIManager::CloseWindow("ConnectServerWindow");  // the player need not wait for the list
   int last = pars.Get(0, 0);
   server = last ? last : Settings::GetInt("SERVERID");
-  EnableStart(true);
+  EnableStartButtons(true);
   ShowServer(server);
   if (auto& version = Common::SelfUpdateManager::versionStr; !version.empty())
     GetChildComponent<Label>("BottomLeft/Version")
         ->SetText(Format(Helper::GetLanguage("launch_version"), version));
-  AskForServers();
+  RequestServerList();
 }
 
-void StartWindow::AskForServers() {
+void StartWindow::RequestServerList() {
   GameNetHandler::Instance().GsListReq();
-  AwaitServers();
+  AwaitServerList();
 }
 
-void StartWindow::AwaitServers() {
+void StartWindow::AwaitServerList() {
   awaitsServers = true;
   AnswerWatch::Instance().Await<CS_PacketGsListRes>({this, &StartWindow::NobodyAnswers});
 }
@@ -57,7 +57,7 @@ void StartWindow::AwaitServers() {
 void StartWindow::NobodyAnswers() {
   awaitsServers = false;
   TopUI::Instance().ShowTip(Helper::GetLanguage("server_silent"), 1.5f);
-  EnableStart(true);
+  EnableStartButtons(true);
   EnsureConnection();
 }
 
@@ -69,7 +69,7 @@ bool StartWindow::EnsureConnection() {
 
 void StartWindow::LoginLoginRes(const Bytes& stream) {
   SCRIPTED(StartWindow, LoginLoginRes, stream);
-  if (GameNetHandler::MeansSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res)) AskForServers();
+  if (GameNetHandler::MeansSignedIn(Message::Read<CS_PacketLoginLoginRes>(stream)->res)) RequestServerList();
 }
 
 void StartWindow::ShowServer(int serverId) {
@@ -82,9 +82,9 @@ void StartWindow::ShowServer(int serverId) {
   GetChildComponent<Label>("Server/Face/Label")
       ->SetText(!isKnown  ? Helper::GetLanguage("choose_server")
                 : isUsual ? found->second->serverName
-                          : found->second->serverName + " (" + StateText(*found->second) + ")");
+                          : found->second->serverName + " (" + ServerStateText(*found->second) + ")");
   GetChildComponent<Sprite>("Server/State")
-      ->SetColor(isKnown ? ColorOf(*found->second, true) : Color{1, 1, 1, 0.3f});
+      ->SetColor(isKnown ? ServerStateColor(*found->second, true) : Color{1, 1, 1, 0.3f});
 }
 
 void StartWindow::onGsListRes(const Bytes& stream) {
@@ -102,7 +102,7 @@ void StartWindow::OnStart() {
   wantsToStart = !EnsureConnection() || (found == list.end() && awaitsServers);
   if (wantsToStart) return;
   auto refuse = [&](const std::string& why, bool askAgain) {
-    if (askAgain) AskForServers();
+    if (askAgain) RequestServerList();
     TopUI::Instance().ShowTip(why, 1.5f);
   };
   if (found == list.end()) return refuse(Helper::GetLanguage(kChooseFirst), true);
@@ -117,7 +117,7 @@ void StartWindow::OnStart() {
       break;
   }
   Settings::SetInt("SERVERID", server);
-  EnableStart(false);
+  EnableStartButtons(false);
   GameNetHandler::Instance().EnterGameReq(server);
   AnswerWatch::Instance().Await<CS_PacketEnterGameRes>({this, &StartWindow::NobodyAnswers});
 }
@@ -127,7 +127,7 @@ void StartWindow::OnChoose() {
   wantsToStart = false;
   if (!EnsureConnection()) return;
   UIManager::OpenWindow("ChooseServerWindow", {server, OnIntChange(this, &StartWindow::OnChosen)});
-  AwaitServers();  // the window has requested the list
+  AwaitServerList();  // the window has requested the list
 }
 
 void StartWindow::OnChosen(int serverId) {
@@ -147,10 +147,10 @@ void StartWindow::EnterGameRes(const Bytes& stream) {
   if (GameNetHandler::MeansEntered(reply->res))
     Settings::SetInt("SERVERID", reply->gsid);
   else
-    EnableStart(true);
+    EnableStartButtons(true);
 }
 
 // Disables both buttons while entering: requesting the server list would end the wait for the answer.
-void StartWindow::EnableStart(bool on) {
+void StartWindow::EnableStartButtons(bool on) {
   for (auto* button : {"Start", "Server"}) GetChildComponent<Button>(button)->SetIsEnabled(on);
 }

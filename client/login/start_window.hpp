@@ -18,13 +18,13 @@ class StartWindow : public UIWindow {
   virtual void EnterGameRes(const Bytes& stream);
 
  protected:
-  void EnableStart(bool on);
+  void EnableStartButtons(bool on);
   virtual bool EnsureConnection();  // false if disconnected; then reconnects
   int server = 0;
 
  private:
-  void AskForServers();
-  void AwaitServers();
+  void RequestServerList();
+  void AwaitServerList();
   void NobodyAnswers();
   bool awaitsServers = false;
   bool wantsToStart = false;  // start once connected, or once the servers are known

@@ -14,7 +14,7 @@ class HeadPortrait : public LuaBehaviour, public Ears {
   void Wake() override;
   void OnEnable() override;
   void CheckInformation();
-  void ShowFace();
+  void ShowOwnPortrait();
   void OnRefresh();
   void OnClickHeadPortrait();
   void onBtnVipClicked();
@@ -34,16 +34,17 @@ void HeadPortrait::Wake() {
   headButton->onClick.Add({this, &HeadPortrait::OnClickHeadPortrait});
   if (vipBtn) vipBtn->onClick.Add({this, &HeadPortrait::onBtnVipClicked});
   Listen(MH_RoleInfo, MA_Refresh, [this](Args) { OnRefresh(); });
-  Listen<Qm::CS_PacketUserinfoSelfRes>([this](const Bytes&) { ShowFace(); });  // the hair may have changed
+  Listen<Qm::CS_PacketUserinfoSelfRes>(
+      [this](const Bytes&) { ShowOwnPortrait(); });  // the hair may have changed
 }
 
 void HeadPortrait::OnEnable() {
   LuaBehaviour::OnEnable();
   CheckInformation();
-  ShowFace();
+  ShowOwnPortrait();
 }
 
-void HeadPortrait::ShowFace() {
+void HeadPortrait::ShowOwnPortrait() {
   if (auto self = RoleManager::Instance().SelfData(); self && headTexture)
     RoleData::GetHeadIcon(self->ID, headTexture.get(), self->HeadIcon, self->HeadIconUrl, self->HeadIconMd5);
 }

@@ -104,7 +104,7 @@ std::string MediaLogWindow::getreViewContent(Record info) {
   const std::string name = InvisibleSpacer(ChatText::Nick(info->name));
   if (!HasCommentPens()) return Format("{0} \n{1}", name, ChatText::Line(info->content));
   const auto [pen, words] = PenText::Read(info->content);
-  return Format("{0} \n[{2}]{1}[-]", name, words, ChatManager::ColorOf(pen));
+  return Format("{0} \n[{2}]{1}[-]", name, words, ChatManager::TextColorOf(pen));
 }
 
 void MediaLogWindow::updatereViewCell(int slot, PraiseRecord* cell) {

@@ -34,7 +34,7 @@ void RaiseEvent(Args pars) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Person, MA_PersonPhoto, std::move(pars));
 }
 
-void ShowInViewer(std::shared_ptr<MEDIA_INFO> info) {
+void UpdateInViewer(std::shared_ptr<MEDIA_INFO> info) {
   auto* viewer = dynamic_cast<PhotoViewWindow*>(UIManager::GetWindow("PhotoViewWindow").get());
   if (viewer && viewer->IsOpen()) viewer->setData(info);
 }
@@ -204,7 +204,7 @@ void PersonalPhoto::OnMediaInfoRes(const Bytes& stream) {
     return;  // answer for the previous player
   if (std::exchange(isKnown, true) && MediaCounts::CopyCounts(mediainfoList, answer->info)) {
     UpdateAllPhoto();
-    for (auto& info : mediainfoList) ShowInViewer(info);
+    for (auto& info : mediainfoList) UpdateInViewer(info);
     return;
   }
   mediainfoList = answer->info;
@@ -262,7 +262,7 @@ void PersonalPhoto::OnMediaEvaluateRes(const Bytes& stream) {
   if (answer->type == EVALUATE_TYPE::EVALUATE_PRAISE) info.praise = info.praise + 1;
   if (answer->type == EVALUATE_TYPE::EVALUATE_COMMENT) info.comments = info.comments + 1;
   UpdateAllPhoto();
-  ShowInViewer(*found);
+  UpdateInViewer(*found);
 }
 
 void PersonalPhoto::MineFileDelFinish(Value job, bool ok, std::string info, MediaPost::Keys extra) {

@@ -170,7 +170,7 @@ bool PersonalVideo::UpdateCounts(const MediaCounts::List& latest) {
 
 void PersonalVideo::LoadLocalRecord() {
   SCRIPTED(PersonalVideo, LoadLocalRecord);
-  for (auto& record : LocalRecord::FindOwn()) {
+  for (auto& record : LocalRecord::FindOwnRecordings()) {
     bool isKnown = false;
     for (auto& info : mediainfoList) {
       if (record->md5.empty() || !SameText(info->md5(), record->md5)) continue;

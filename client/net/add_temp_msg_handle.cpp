@@ -30,7 +30,7 @@ AddTempMsgHandle* AddTempMsgHandle::Ask(const std::shared_ptr<Message>& request,
   wait->ids = Frames::ReadIds(request->Encode());  // the answer has the same ids
   wait->Listen();
   TimerManager::Instance().AddTimer(kSeconds, {wait, &AddTempMsgHandle::OnTimeOut});
-  if (RequestNumber::IsWanted()) {
+  if (RequestNumber::IsNumberWanted()) {
     wait->paidAt = Time::Real();
     wait->newLine = {MH_Reconnect, MA_Refresh,
                      [wait](Args news) {  // no answer comes after a reconnect

@@ -26,8 +26,8 @@ class AddTempMsgHandle : public Object {
   void OnTimeOut(Args);
   void Finish(Value answer);
 
-  Qm::MsgListening listening;
-  Listening newLine, signOut;
+  Qm::MessageSubscription listening;
+  EventSubscription newLine, signOut;
   MethodCallback2 callback;
   Frames::Ids ids;
   std::optional<int> player;

@@ -7,7 +7,7 @@ Ears::~Ears() = default;
 
 void Ears::Listen(Qm::PacketID id1, Qm::PacketID2 id2, Qm::HandleMsgCallback handler) {
   // Registers first, since that may clear `messages`.
-  Qm::MsgListening begun(Client::Dispatcher(), id1, id2, std::move(handler));
+  Qm::MessageSubscription begun(Client::Dispatcher(), id1, id2, std::move(handler));
   messages.push_back(std::move(begun));
 }
 

@@ -19,6 +19,6 @@ class Ears {
   void StopListening();  // unregisters all
 
  private:
-  std::vector<Qm::MsgListening> messages;
-  std::vector<Listening> events;
+  std::vector<Qm::MessageSubscription> messages;
+  std::vector<EventSubscription> events;
 };

@@ -67,8 +67,9 @@ HandleMsgCallback DisableAfterLastCall(HandleMsgCallback handler) {
 
 }  // namespace
 
-MsgListening::MsgListening(MsgDispatcher& to, PacketID family, PacketID2 message, HandleMsgCallback callback)
-    : MsgListening() {  // so that the destructor runs even if `Register` throws
+MessageSubscription::MessageSubscription(MsgDispatcher& to, PacketID family, PacketID2 message,
+                                         HandleMsgCallback callback)
+    : MessageSubscription() {  // so that the destructor runs even if `Register` throws
   dispatcher = &to;
   id1 = family;
   id2 = message;
@@ -76,9 +77,9 @@ MsgListening::MsgListening(MsgDispatcher& to, PacketID family, PacketID2 message
   to.Register(id1, id2, handler);
 }
 
-MsgListening::MsgListening(MsgListening&& other) noexcept { *this = std::move(other); }
+MessageSubscription::MessageSubscription(MessageSubscription&& other) noexcept { *this = std::move(other); }
 
-MsgListening& MsgListening::operator=(MsgListening&& other) noexcept {
+MessageSubscription& MessageSubscription::operator=(MessageSubscription&& other) noexcept {
   std::swap(dispatcher, other.dispatcher);
   std::swap(id1, other.id1);
   std::swap(id2, other.id2);
@@ -86,7 +87,7 @@ MsgListening& MsgListening::operator=(MsgListening&& other) noexcept {
   return *this;
 }
 
-MsgListening::~MsgListening() {
+MessageSubscription::~MessageSubscription() {
   if (!dispatcher) return;
   handler(kLastCall);
   RunGuarded("the end of an ear", [this] { dispatcher->Unregister(id1, id2, handler); });

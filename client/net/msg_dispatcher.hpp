@@ -30,13 +30,13 @@ class MsgDispatcher : public Object {
 };
 
 // A scoped registration.
-class MsgListening {
+class MessageSubscription {
  public:
-  MsgListening() = default;
-  MsgListening(MsgDispatcher& dispatcher, PacketID id1, PacketID2 id2, HandleMsgCallback handler);
-  MsgListening(MsgListening&& other) noexcept;
-  MsgListening& operator=(MsgListening&& other) noexcept;
-  ~MsgListening();
+  MessageSubscription() = default;
+  MessageSubscription(MsgDispatcher& dispatcher, PacketID id1, PacketID2 id2, HandleMsgCallback handler);
+  MessageSubscription(MessageSubscription&& other) noexcept;
+  MessageSubscription& operator=(MessageSubscription&& other) noexcept;
+  ~MessageSubscription();
 
  private:
   Ref<MsgDispatcher> dispatcher;

@@ -15,7 +15,7 @@ class RequestNumber {
 
   const std::int64_t number = New();
 
-  static bool IsWanted() { return wanted != 0; }
+  static bool IsNumberWanted() { return wanted != 0; }
   static std::int64_t Take() { return std::exchange(wanted, 0); }  // 0 if the next request needs no number
   // True if the latest message may answer `request`; always true if the server repeats no numbers.
   static bool IsAnswered(std::int64_t request) { return !areRepeated || heard == request; }

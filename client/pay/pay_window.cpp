@@ -10,7 +10,7 @@ class Pay : public UIWindow {
   void OnClickPayLevel(Node* button);
 
  private:
-  void ShowLevel(int number, const std::string& diamonds, unsigned price);
+  void ShowPurchaseOption(int number, const std::string& diamonds, unsigned price);
   bool isFirstPay = false;  // state when the levels were shown, so that a tap buys what is seen
 };
 CLASS(Pay, UIWindow);
@@ -24,15 +24,15 @@ void Pay::OnOpen(Args pars) {
   int number = 0;
   if (isFirstPay)
     for (auto& level : *PayManager::Ins().FirstPayLevelList())
-      ShowLevel(++number, Format("{0}X{1}", level->DiamondsNum(), level->Times()), level->Rmb());
+      ShowPurchaseOption(++number, Format("{0}X{1}", level->DiamondsNum(), level->Times()), level->Rmb());
   else
     for (auto& level : *PayManager::Ins().NormalPayLevelList())
-      ShowLevel(++number, std::to_string(level->DiamondsNum()), level->Rmb());
+      ShowPurchaseOption(++number, std::to_string(level->DiamondsNum()), level->Rmb());
   TopUI::Instance().Show({TopName::Riches});
   TopUI::Instance().HideHorseLamp();
 }
 
-void Pay::ShowLevel(int number, const std::string& diamonds, unsigned price) {
+void Pay::ShowPurchaseOption(int number, const std::string& diamonds, unsigned price) {
   const std::string item = "Mask/background/Board/payItem" + std::to_string(number);
   GetChild(item)->SetActive(true);
   GetChildComponent<Label>(item + "/Label")->SetText(diamonds);

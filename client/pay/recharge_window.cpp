@@ -55,7 +55,7 @@ void RechargeWindow::OnOpen(Args pars) {
   AskWhileOpen::Now(Root, {this, &RechargeWindow::sendRechargeInfoReq});
   selfVipLevel = RoleManager::Instance().SelfData()->VIPLevel;
   currentDescLevel = std::max(selfVipLevel, 1);
-  ChooseGetSound();
+  SetGetButtonSound();
   if (pars.size() > 0)
     setPanel(pars.Get<int>(0));
   else
@@ -171,7 +171,7 @@ void RechargeWindow::TurnPage(int levels) {
   prevBtn->SetIsEnabled(false);
   nextBtn->SetIsEnabled(false);
   currentDescLevel += levels;
-  ChooseGetSound();
+  SetGetButtonSound();
   vipTwn->from = vipTwn->node->LocalPosition();
   vipTwn->to = Vector3(static_cast<float>(1 - currentDescLevel) * TABLE_DISTANCE, vipTwn->from.y, 0);
   vipTwn->Restart();
@@ -184,7 +184,7 @@ void RechargeWindow::onVipTwnFinished() {
   nextBtn->SetIsEnabled(true);
 }
 
-void RechargeWindow::ChooseGetSound() {
+void RechargeWindow::SetGetButtonSound() {
   constexpr int kRefused = 2022, kCollected = 2012;
   getBtn->node->Need<::SoundEffect>()->soundID = selfVipLevel < currentDescLevel ? kRefused : kCollected;
 }

@@ -51,7 +51,7 @@ class RechargeWindow : public UIWindow {
 
  private:
   void AddPlatform(int plantform);
-  void ChooseGetSound();
+  void SetGetButtonSound();
   std::map<int, Ref<Button>> lumoRechargeItemDict;  // by platform
   bool needReposition = true;
 };

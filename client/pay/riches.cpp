@@ -20,7 +20,7 @@ namespace {
 constexpr int kAboutGold = 2265, kAboutDiamonds = 2266, kAboutHearts = 2267, kAboutDiscounts = 9301,
               kAboutTokens = 9358;
 
-void ShowGroup(const Ref<Label>& counter, bool shown) { counter->node->Parent()->SetActive(shown); }
+void ShowCounter(const Ref<Label>& counter, bool shown) { counter->node->Parent()->SetActive(shown); }
 
 void Explain(const Ref<Button>& button, const Box::Text& title, int text) {
   button->SetClick([=] { Box::Tell(title, text); });
@@ -48,14 +48,14 @@ void Riches::Wake() {
   Listen(MH_RoleInfo, MA_RichesEffect, {this, &Riches::OnEffect});
   Listen(MH_Shop, MA_Gold, [this](Args) { currentOpType = kBuysGold; });
   Listen(MH_Shop, MA_Red, [this](Args) { currentOpType = kBuysHearts; });
-  Listen(MH_Riches, MA_Hide, [this](Args) { ShowGroup(physicalLabel, false); });
+  Listen(MH_Riches, MA_Hide, [this](Args) { ShowCounter(physicalLabel, false); });
   Listen(MH_Reconnect, MA_Refresh, {this, &Riches::Refresh});
   Listen(MH_RESET, MA_RESET, [this](Args) { firstignore = true; });
   Listen(MH_ShowDiscountCart, MA_ShowDiscountCart, {this, &Riches::ShowDiscountCards});
 }
 
 void Riches::OnEnable() {
-  if (!_isShowDicount && !wawajiLab->node->Parent()->Active()) ShowGroup(physicalLabel, true);
+  if (!_isShowDicount && !wawajiLab->node->Parent()->Active()) ShowCounter(physicalLabel, true);
   Refresh({});
 }
 
@@ -126,8 +126,8 @@ void Riches::Update() {
 
 void Riches::ShowDiscountCards(Args pars) {
   _isShowDicount = pars.Get<bool>(0);
-  ShowGroup(physicalLabel, !_isShowDicount);
-  ShowGroup(discountLab, _isShowDicount);
+  ShowCounter(physicalLabel, !_isShowDicount);
+  ShowCounter(discountLab, _isShowDicount);
   auto& bag = BagDataManager::Instance();
   int cards = 0;
   for (auto& item : bag.GetCutoffItems()) cards += bag.GetItemNum(item->ID);
@@ -137,16 +137,16 @@ void Riches::ShowDiscountCards(Args pars) {
 void Riches::ShowWaWaIcon(int _token) {
   SCRIPTED(Riches, ShowWaWaIcon, _token);
   wawajiLab->SetText(_token < 0 ? "" : std::to_string(_token));  // empty while the count is unknown
-  ShowGroup(wawajiLab, true);
-  ShowGroup(goldLabel, false);
-  ShowGroup(physicalLabel, false);
+  ShowCounter(wawajiLab, true);
+  ShowCounter(goldLabel, false);
+  ShowCounter(physicalLabel, false);
 }
 
 void Riches::HideWaWaIcon() {
   SCRIPTED(Riches, HideWaWaIcon);
-  ShowGroup(wawajiLab, false);
-  ShowGroup(goldLabel, true);
-  ShowGroup(physicalLabel, true);
+  ShowCounter(wawajiLab, false);
+  ShowCounter(goldLabel, true);
+  ShowCounter(physicalLabel, true);
 }
 
 void Riches::SetBuyWaWaCoinCount(int _buyCount) {
@@ -157,12 +157,12 @@ void Riches::SetBuyWaWaCoinCount(int _buyCount) {
 // The hearts are in the corner already and need not move.
 void Riches::ShowOnlyPhysicalIcon() {
   SCRIPTED(Riches, ShowOnlyPhysicalIcon);
-  ShowGroup(goldLabel, false);
-  ShowGroup(diamondLabel, false);
+  ShowCounter(goldLabel, false);
+  ShowCounter(diamondLabel, false);
 }
 
 void Riches::RevertPhysicalIcon() {
   SCRIPTED(Riches, RevertPhysicalIcon);
-  ShowGroup(goldLabel, true);
-  ShowGroup(diamondLabel, true);
+  ShowCounter(goldLabel, true);
+  ShowCounter(diamondLabel, true);
 }

@@ -53,7 +53,7 @@ void PetAvatarBoardWindow::ChangeAvatar(std::string model, int code) {
 
 void PetAvatarBoardWindow::OnDrag(Value delta) {
   SCRIPTED(PetAvatarBoardWindow, OnDrag, delta);
-  if (avatar) TurnWithFinger(*avatar, delta.To<Vector2>());
+  if (avatar) RotateByDrag(*avatar, delta.To<Vector2>());
 }
 
 void PetAvatarBoardWindow::showFeedEff() {

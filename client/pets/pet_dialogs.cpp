@@ -38,18 +38,18 @@ void PetChooseWindow::OnOpen(Args pars) {
   pet = pars.Get<PetManager::Record>(0);
   petCfgs.clear();
   for (int slot = 0; slot < PetManager::kStages; ++slot) {
-    petCfgs.push_back(PetManager::Row(PetManager::CodeOfStage(pet->itemcode, slot + 1)));
+    petCfgs.push_back(PetManager::Row(PetManager::ItemCodeOfStage(pet->itemcode, slot + 1)));
     GetChildComponent<Label>(SlotPath(slot, "lab_name"))
         ->SetText(Format(Helper::GetLanguage(kStageText), slot + 1));
     OnTap(SlotPath(slot, "btn_change"), {this, &PetChooseWindow::onBtnChangeClicked});
   }
-  ShowMarks();
+  ShowStageMarks();
   showAvatars();
 }
 
 void PetChooseWindow::showAvatars() {
   SCRIPTED(PetChooseWindow, showAvatars);
-  DropCameras();
+  ClosePreviews();
   for (int slot = 0; auto& row : petCfgs) {
     auto frame = GetChild(SlotPath(slot++, "Avatar"));
     Camera* camera = AvatarCameras::Instance->AddCamera(GetParentComponent<Camera>(), frame->Find("TopLeft"),
@@ -64,22 +64,22 @@ void PetChooseWindow::showAvatars() {
   }
 }
 
-void PetChooseWindow::DropCameras() {
+void PetChooseWindow::ClosePreviews() {
   for (auto& camera : std::exchange(cameras, {}))
     if (camera && AvatarCameras::Instance) AvatarCameras::Instance->DelCamera(camera.get());
 }
 
 void PetChooseWindow::OnClose() {
   SCRIPTED(PetChooseWindow, OnClose);
-  DropCameras();
+  ClosePreviews();
 }
 
 void PetChooseWindow::OnDestroy() {
-  DropCameras();
+  ClosePreviews();
   UIWindow::OnDestroy();
 }
 
-void PetChooseWindow::ShowMarks() {
+void PetChooseWindow::ShowStageMarks() {
   auto& manager = PetManager::Instance();
   if (auto latest = manager.getPet(pet->id)) pet = latest;  // each new list replaces the records
   for (int slot = 0; auto& row : petCfgs) {
@@ -107,7 +107,8 @@ void PetChooseWindow::onBtnCloseClicked() {
 
 void PetChooseWindow::onPetChangeShowRes(const Bytes& ms) {
   SCRIPTED(PetChooseWindow, onPetChangeShowRes, ms);
-  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetChangeEvolRes>(ms)->res) && pet) ShowMarks();
+  if (Helper::CheckServerErrorCode(Message::Read<CS_PacketPetChangeEvolRes>(ms)->res) && pet)
+    ShowStageMarks();
 }
 
 void PetResolveWindow::OnOpen(Args pars) {
@@ -119,7 +120,7 @@ void PetResolveWindow::OnOpen(Args pars) {
   OnBtnOkClicked();
 }
 
-void PetResolveWindow::ShowSlot(int slot, int code) {
+void PetResolveWindow::ShowRewardSlot(int slot, int code) {
   auto item = ItemDataManager::Instance().GetItem(code);
   const std::string path = Format("Mask/Board/Reward/{0}/", slot);
   ItemPicture::Show(GetChildComponent<Image>(path + "tex_icon"), item);
@@ -130,8 +131,8 @@ void PetResolveWindow::ShowSlot(int slot, int code) {
 void PetResolveWindow::setData(BagData entry) {
   SCRIPTED(PetResolveWindow, setData, entry);
   auto row = PetManager::Row(entry.ID);
-  ShowSlot(1, entry.ID);
-  ShowSlot(2, row->retcode);
+  ShowRewardSlot(1, entry.ID);
+  ShowRewardSlot(2, row->retcode);
   GetChildComponent<Label>("Mask/Board/Reward/2/lab_count")->SetText(std::to_string(row->num));
 }
 

@@ -23,8 +23,8 @@ class PetChooseWindow : public UIWindow {
   std::vector<std::shared_ptr<Qm::PetDetail>> petCfgs;  // by stage
 
  private:
-  void ShowMarks();
-  void DropCameras();
+  void ShowStageMarks();
+  void ClosePreviews();
   std::vector<Ref<Camera>> cameras;  // one for each stage
 };
 
@@ -38,6 +38,6 @@ class PetResolveWindow : public UIWindow {
   std::vector<BagData> petDatas;
 
  private:
-  void ShowSlot(int slot, int code);
+  void ShowRewardSlot(int slot, int code);
   std::deque<BagData> que;
 };

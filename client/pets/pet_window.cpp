@@ -142,7 +142,7 @@ void PetWindow::onPetClicked(Node* button) {
   GetChildComponent<CenterOnChild>(FullPath("Left/pet_view/Grid"))->CenterOn(button);
   MarkFollowingPet();
   refreshPet(Chosen());
-  ShowOnBoard();
+  ShowPetOnBoard();
   showUpgrade();
 }
 
@@ -151,7 +151,7 @@ Maybe<PetAvatarBoardWindow> PetWindow::Board() {
   return board && board->IsOpen() ? board : nullptr;
 }
 
-void PetWindow::ShowOnBoard() {
+void PetWindow::ShowPetOnBoard() {
   const int code = Chosen()->itemcode;
   const std::string model = PetManager::Row(code)->model;
   if (const auto board = Board()) return board->ChangeAvatar(model, code);
@@ -167,7 +167,7 @@ void PetWindow::refreshPet(PetManager::Record pet) {
   const int last = static_cast<int>(levels.ListTable::GetUnits()->size());
   const int need = levels.GetUnit(std::clamp(pet->level, 1, last) - 1);
   ShowName(pet->name.empty() ? row->name : pet->name);
-  const int most = PetManager::Row(PetManager::CodeOfStage(pet->itemcode, pet->maxevol))->maxlevel;
+  const int most = PetManager::Row(PetManager::ItemCodeOfStage(pet->itemcode, pet->maxevol))->maxlevel;
   SetText("Right/Feed/Information/lab_level", Format("{0}/{1}", pet->level, most));
   GetChildComponent<ProgressBar>(FullPath("Right/Feed/Information/pet_exp"))
       ->SetValue(static_cast<float>(pet->exp) / static_cast<float>(std::max(need, 1)));

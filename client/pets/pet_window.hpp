@@ -63,14 +63,14 @@ class PetWindow : public UIWindow {
   void SetText(const std::string& path, const std::string& text);
   PetManager::Record Chosen() const { return currentPet ? currentPet->Data : nullptr; }
   static Maybe<PetAvatarBoardWindow> Board();  // none unless it is open
-  void ShowOnBoard();
+  void ShowPetOnBoard();
   void MarkFollowingPet();
   void ShowName(const std::string& name);
   void ShowFullness(int feed);
   void SetFollowing(bool along);
   void Rename(Args answer);
   bool CanEvolve() const;
-  void ShowCost(std::size_t slot);
+  void ShowEvolutionCost(std::size_t slot);
   void ShowCostTip(std::size_t slot, MethodCallback1 bought);
 
   std::vector<std::unique_ptr<ItemPetInfo>> petList;

@@ -115,7 +115,7 @@ void PetWindow::showUpgrade() {
   for (int stage = 1; stage <= PetManager::kStages; ++stage)
     GetChild(FullPath(Format("Right/Upgrade/Information/star{0}/On", stage)))
         ->SetActive(stage <= pet->maxevol);
-  const int level = PetManager::Row(PetManager::CodeOfStage(pet->itemcode, pet->maxevol))->maxlevel;
+  const int level = PetManager::Row(PetManager::ItemCodeOfStage(pet->itemcode, pet->maxevol))->maxlevel;
   SetText("Right/Upgrade/Information/lab_need",
           canEvolve ? Format(Helper::GetLanguage(kNeedsLevel), Format("Lv.{0}", level))
                     : Helper::GetLanguage(kGrownUp));
@@ -131,10 +131,10 @@ void PetWindow::showUpgrade() {
       itemList.push_back(key);
       itemDict[key] = {ItemOf(key)->Name, count};
     }
-  for (std::size_t slot = 0; slot < kCostSlots; ++slot) ShowCost(slot);
+  for (std::size_t slot = 0; slot < kCostSlots; ++slot) ShowEvolutionCost(slot);
 }
 
-void PetWindow::ShowCost(std::size_t slot) {
+void PetWindow::ShowEvolutionCost(std::size_t slot) {
   const bool isUsed = slot < itemList.size();
   const std::string icon = FullPath(Format("Right/Upgrade/Information/tex_icon{0}", slot + 1)),
                     label = Format("Right/Upgrade/Information/lab_item{0}", slot + 1);
@@ -237,7 +237,7 @@ void PetWindow::onPetChangeShowRes(const Bytes& ms) {
     if (cell->Data->id == answer->petuid) cell->SetData(cell->Data);
   if (Chosen()->id != answer->petuid) return;
   refreshPet(Chosen());
-  ShowOnBoard();
+  ShowPetOnBoard();
   showUpgrade();
   if (const auto board = Board()) board->playAnim("lvup01");
 }

@@ -23,7 +23,7 @@ void DownHeadIconHelper::Start() {
 void DownHeadIconHelper::DownFile(std::string url, std::string md5, Image* texobj, Arrived callback) {
   SCRIPTED(DownHeadIconHelper, DownFile, url, md5, texobj, callback);
   RemoveOldTex(texobj);
-  const auto file = PlayerPhotos::HeadFile(md5);
+  const auto file = PlayerPhotos::HeadPicturePath(md5);
   if (file.empty()) return;
   std::erase_if(_urls, [&](auto& waiting) { return waiting->_md5 == md5 && waiting->_url == url; });
   _urls.push_back(std::make_shared<UrlStruct>(UrlStruct{url, md5, md5 + ".jpg", file}));

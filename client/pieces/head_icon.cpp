@@ -24,9 +24,9 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// StopWaiting cancels pending downloads: the widget may show another player by then.
+// CancelPendingIcon cancels pending downloads: the widget may show another player by then.
 constexpr const char* kFromAFile = "ShowHeadFromAFile";
-void StopWaiting(Image* widget) {
+void CancelPendingIcon(Image* widget) {
   Routines::Stop(widget, kFromAFile);
   if (DownHeadIconHelper::Ins) DownHeadIconHelper::Ins->RemoveOldTex(widget);
 }
@@ -69,7 +69,7 @@ void RoleData::GetHeadIcon(int id, Image* texture, int iconid, std::string url, 
   const bool hasPhoto = !url.empty() && !md5.empty();
   const auto head = hasPhoto ? PlayerPhotos::Head(md5) : nullptr;
   if (texture) {
-    StopWaiting(texture);
+    CancelPendingIcon(texture);
     texture->SetTexture(head ? head : BuiltInIcon(iconid));
   }
   if (!hasPhoto || head) return;

@@ -72,7 +72,7 @@ std::shared_ptr<Texture> PaintPortrait(const Item& hair, int tone) {
 }
 
 // Cached portraits. `thing` is compared: a release may replace an item's picture.
-struct KnownPortrait {
+struct CachedPortrait {
   int hair, tone;
   Held<Texture> thing, portrait;
 };
@@ -90,12 +90,12 @@ void ItemPicture::Show(Image* image, std::shared_ptr<Item> item) {
 }
 
 std::shared_ptr<Texture> ItemPicture::Portrait(int hair, int tone) {
-  static auto& known = *new std::deque<KnownPortrait>;  // last used first
+  static auto& known = *new std::deque<CachedPortrait>;  // last used first
   if (hair <= 0) return nullptr;
   const auto item = ItemDataManager::Instance().GetItem(hair);
   if (item->Site != static_cast<int>(RolePart::Hair)) return nullptr;
   const auto thing = PictureOf("ShopPreview", *item);
-  auto same = std::ranges::find_if(known, [&](const KnownPortrait& one) {
+  auto same = std::ranges::find_if(known, [&](const CachedPortrait& one) {
     return one.hair == hair && one.tone == tone && one.thing == thing;
   });
   if (same == known.end()) {

@@ -101,7 +101,7 @@ std::string Prices::PriceText(CostType money, std::int64_t price) {
 }
 
 std::string Prices::SurplusNote(const ShopItem& offer, std::int64_t pieces) {
-  const std::int64_t bought = offer.PacksFor(pieces) * offer.Pieces();
+  const std::int64_t bought = offer.PacksNeededFor(pieces) * offer.Pieces();
   if (bought == pieces) return "";
   const auto name = ItemDataManager::Instance().GetItem(offer.ID)->Name;
   return "\n" + Format(Helper::GetLanguage("price_pack"), name, bought, bought - pieces);

@@ -28,7 +28,7 @@ namespace {
 
 constexpr std::uint32_t kLeaves = 2001;  // sound of all back buttons
 
-bool TakesTap(const Node* target, Vector3 place) {
+bool IsTopmostAt(const Node* target, Vector3 place) {
   const auto eye = InterfaceCamera::For(target);
   if (!eye) return false;
   Vector2 at(eye->GetCamera()->WorldToScreen(place));  // full-screen controls may extend beyond the screen
@@ -38,7 +38,7 @@ bool TakesTap(const Node* target, Vector3 place) {
 }
 
 // True for a full-screen tap area that closes the menu or note on top of it.
-bool ClosesByATapBeside(const Listener& listener) {
+bool ClosesOnOutsideTap(const Listener& listener) {
   constexpr float kNearEdge = 0.47f;
   const auto box = listener.node->Get<BoxCollider>();
   if (!box || !listener.onClick.size() || box->size.x < InterfaceRoot::kWidth ||
@@ -47,7 +47,7 @@ bool ClosesByATapBeside(const Listener& listener) {
   const Node& node = *listener.node;
   return std::ranges::any_of(
       std::array{Vector3(-kNearEdge, kNearEdge, 0), Vector3(kNearEdge, -kNearEdge, 0)},
-      [&](Vector3 corner) { return TakesTap(&node, node.ToWorld(box->center + corner * box->size)); });
+      [&](Vector3 corner) { return IsTopmostAt(&node, node.ToWorld(box->center + corner * box->size)); });
 }
 
 Node* FindBackButton(const std::string& name) {
@@ -56,23 +56,23 @@ Node* FindBackButton(const std::string& name) {
   for (auto* sound : window->Root->AllInChildren<SoundEffect>()) {
     Node* button = sound->node;
     if (sound->soundID == kLeaves && button->IsActive() && button->Get<Button>() &&
-        TakesTap(button, button->Position()))
+        IsTopmostAt(button, button->Position()))
       return button;
   }
   for (auto* listener : window->Root->AllInChildren<Listener>())
-    if (listener->IsActive() && ClosesByATapBeside(*listener)) return listener->node;
+    if (listener->IsActive() && ClosesOnOutsideTap(*listener)) return listener->node;
   return nullptr;
 }
 
 template <class Mark>
-Node* FindOpenPart(const std::string& name) {
+Node* FindInOpenWindow(const std::string& name) {
   const auto window = Qm::UIManager::GetWindow(name);
   const auto part = window && window->Root ? window->Root->GetInChildren<Mark>() : nullptr;
   return part && part->IsActive() ? part->node : nullptr;
 }
 
 // Escape ends text input without closing the window, and is ignored during a scene change.
-bool HandleWithoutWindow() {
+bool HandleBackWithoutWindow() {
   if (auto field = InputField::Focused()) return field->SetFocus(false), true;
   return SceneManager::Instance().startLoad;
 }
@@ -86,11 +86,11 @@ bool BackKey::LeadsBack() {
   windows.insert(windows.end(), open.OpeningHoverWindow().begin(), open.OpeningHoverWindow().end());
   const bool asksToQuit = std::ranges::count(windows, "QuitAppWindow") > 0;  // a second press cancels the box
   if (Device::IsPhone() || sdkhelper::Instance().Issdklogin() || asksToQuit) return false;
-  if (HandleWithoutWindow()) return true;
+  if (HandleBackWithoutWindow()) return true;
   std::ranges::reverse(windows);
   for (auto& name : windows) {
-    if (FindOpenPart<HoldsBack>(name)) return true;
-    if (Node* part = FindOpenPart<ClosesFirst>(name)) {
+    if (FindInOpenWindow<HoldsBack>(name)) return true;
+    if (Node* part = FindInOpenWindow<ClosesFirst>(name)) {
       if (SecondTaps::IsKeyPressAccepted(part)) part->SetActive(false);
       return true;
     }

@@ -10,7 +10,7 @@ namespace {
 
 DesktopPhone* Desktop() { return dynamic_cast<DesktopPhone*>(&Phone::Instance()); }
 
-void ShowOrder(std::map<std::string, std::string> order) {
+void ShowSimulatedStore(std::map<std::string, std::string> order) {
   OnStringChange settle = [order](std::string result) { Desktop()->Settle(order, result); };
   Qm::UIManager::OpenWindow("StandInStoreWindow", {order["itempid"], settle});
 }
@@ -19,7 +19,7 @@ void ShowOrder(std::map<std::string, std::string> order) {
 
 void DesktopHost::Begin() {
   if (!Desktop()) return;
-  Desktop()->showOrder = ShowOrder;
+  Desktop()->showOrder = ShowSimulatedStore;
   Node* node = new Node("DesktopHost");
   World::KeepAcrossScenes(node);
   node->Add<DesktopHost>();

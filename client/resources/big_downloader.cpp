@@ -36,7 +36,7 @@ bool BigDownloader::Run(int retries, const Finished& finished) {
                                                                                       : first.bigFileUrl;
     std::int64_t from = first.startpos, to = files.back()->endpos;
     try {
-      Attempt(url, finished);
+      TryDownload(url, finished);
       LogInfo("BigDownload Finish: " + std::to_string(index));
       return true;
     } catch (const std::exception& error) {
@@ -57,7 +57,7 @@ void BigDownloader::Abort() {
   if (open) open->Abort();
 }
 
-void BigDownloader::Attempt(const std::string& url, const Finished& finished) {
+void BigDownloader::TryDownload(const std::string& url, const Finished& finished) {
   std::int64_t place = files.front()->startpos;
   HttpRequest request = HttpRequest::Get(url);
   request.range = {place, files.back()->endpos};

@@ -27,7 +27,7 @@ class BigDownloader {
   const std::vector<std::shared_ptr<Qm::DownloadFile>>& Rest() const { return files; }  // not downloaded yet
 
  private:
-  void Attempt(const std::string& url, const Finished& finished);
+  void TryDownload(const std::string& url, const Finished& finished);
   int index = 0;
   std::vector<std::shared_ptr<Qm::DownloadFile>> files;
   std::atomic<std::int64_t> received = 0;

@@ -47,7 +47,7 @@ class Downloader::Known {
   std::list<Running>::iterator place;
 };
 
-std::string Downloader::Prefixed(std::string_view text) const {
+std::string Downloader::WithLogPrefix(std::string_view text) const {
   return Format("Downloader:{0}    ", id) + std::string(text);
 }
 
@@ -86,7 +86,7 @@ std::shared_ptr<Downloader> Downloader::Make(DownloadList files, Common::ParamCa
       std::any_of(files.begin(), files.end(), [](auto& file) { return IsSound(*file); })) {
     download->StartDownload();
   } else {
-    LogInfo(download->Prefixed("Waite : " + std::to_string(files.size())));
+    LogInfo(download->WithLogPrefix("Waite : " + std::to_string(files.size())));
     waiting.push_back(download);
   }
   return download;
@@ -103,7 +103,7 @@ bool Downloader::IsSound(const DownloadFile& file) {
 }
 
 void Downloader::StartDownload() {
-  LogInfo(Prefixed("Start : " + std::to_string(files.size())));
+  LogInfo(WithLogPrefix("Start : " + std::to_string(files.size())));
   state = State::Running;
   ++downloadingCnt;
   running.push_back(shared_from_this());
@@ -149,7 +149,7 @@ Routine Downloader::UpdateProgress(std::shared_ptr<Downloader> self) {
 
 void Downloader::StopDownload() {
   SCRIPTED(Downloader, StopDownload);
-  LogInfo(Prefixed("StopDownload : "));
+  LogInfo(WithLogPrefix("StopDownload : "));
   NotifyFinished();
 }
 
@@ -163,7 +163,7 @@ void Downloader::NotifyFinished() {
 
 void Downloader::PauseDownload(bool pause) {
   SCRIPTED(Downloader, PauseDownload, pause);
-  LogInfo(Prefixed(std::string("PauseDownload : ") + (pause ? "True" : "False")));
+  LogInfo(WithLogPrefix(std::string("PauseDownload : ") + (pause ? "True" : "False")));
   std::lock_guard lock(mutex);
   paused = pause;
   changed.notify_all();
@@ -226,7 +226,7 @@ void Downloader::StartWaitingDownloads() {
 void Downloader::Work() {
   if (ispatch && (rules.type & 1)) FetchGroups();
   FetchFiles();
-  LogInfo(Prefixed(" complete!"));
+  LogInfo(WithLogPrefix(" complete!"));
   downloadfinish = true;
 }
 
@@ -364,7 +364,7 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
     const std::string& first = ranged ? file.bigFileUrl : file.url;
     const std::string& second = ranged ? file.bigFileUrl2 : file.url2;
     order.url = attempt == kTries - 1 && !second.empty() ? second : first;
-    if (attempt) LogError(Prefixed("retry download file : " + order.url));
+    if (attempt) LogError(WithLogPrefix("retry download file : " + order.url));
     try {
       transfer.Run(order);
       return true;
@@ -375,7 +375,7 @@ bool Downloader::Fetch(Transfer& transfer, const DownloadFile& file) {
       if (!paused) ++attempt;  // attempts while paused do not count
     }
   }
-  LogError(Prefixed("download file : " + file.url + " fail!"));
+  LogError(WithLogPrefix("download file : " + file.url + " fail!"));
   if (!order.resume) Files::Delete(file.savePath + ".temp");
   Files::Delete(file.savePath + ".downloadcfg");
   return false;

@@ -78,7 +78,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
   float Share(float kib) const;
   void Report(float progress);
   void NotifyFinished();
-  std::string Prefixed(std::string_view text) const;
+  std::string WithLogPrefix(std::string_view text) const;
 
   // On worker threads.
   void Work();

@@ -24,7 +24,7 @@ void Fill(const std::string& path) {
   SmallImage::Refresh(texture);
 }
 
-bool IsHeld(const std::string& path) { return Assets::Find<Texture>(path).use_count() > 1; }
+bool IsInUse(const std::string& path) { return Assets::Find<Texture>(path).use_count() > 1; }
 
 }  // namespace
 
@@ -64,7 +64,7 @@ Routine FetchedPictures::Fetch() {
     for (auto& path : paths) {
       const bool came = OptionalFiles::AreHere(OptionalPath(path));
       if (came) RunGuarded("the picture " + path, [&] { Fill(path); });
-      if (!came && IsHeld(path))
+      if (!came && IsInUse(path))
         ++failed;
       else
         wanted.erase(path);

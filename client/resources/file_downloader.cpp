@@ -83,7 +83,8 @@ void FileDownloader::Closed(HttpStream* stream) {
 }
 
 // Returns an earlier run's parts, if consistent.
-std::vector<FileDownloader::Part> FileDownloader::ReadPlan(const std::string& savePath, std::int64_t length) {
+std::vector<FileDownloader::Part> FileDownloader::ReadSavedParts(const std::string& savePath,
+                                                                 std::int64_t length) {
   auto plan = Files::Read(savePath + ".downloadcfg");
   if (!plan || plan->empty() || plan->size() % 8 || Files::Length(savePath + ".temp") != length) return {};
   std::vector<Part> parts;
@@ -101,7 +102,8 @@ std::vector<FileDownloader::Part> FileDownloader::ReadPlan(const std::string& sa
   return parts;
 }
 
-std::vector<FileDownloader::Part> FileDownloader::Plan(const std::string& url, const std::string& savePath) {
+std::vector<FileDownloader::Part> FileDownloader::PlanParts(const std::string& url,
+                                                            const std::string& savePath) {
   auto stream = Open(HttpRequest::Head(url));
   std::int64_t length;
   try {
@@ -113,7 +115,7 @@ std::vector<FileDownloader::Part> FileDownloader::Plan(const std::string& url, c
   Closed(stream.get());
   if (length < 0 || length > INT32_MAX) throw HttpError("the server does not say how long " + url + " is");
   totalSize = length;
-  if (auto parts = ReadPlan(savePath, length); !parts.empty()) return parts;
+  if (auto parts = ReadSavedParts(savePath, length); !parts.empty()) return parts;
 
   std::int64_t count =
       std::min<std::int64_t>(std::max(1, MAX_THREAD), length / std::max(1, PACKAGE_SIZE) + 1);
@@ -158,7 +160,7 @@ void FileDownloader::Work(const std::string& url, const std::string& savePath,
                           const MethodCallback3& callback) {
   std::string temp = savePath + ".temp", config = savePath + ".downloadcfg";
   {
-    auto parts = Plan(url, savePath);
+    auto parts = PlanParts(url, savePath);
     GrowingFile file(temp, false), plan(config, false);
     std::vector<std::thread> threads;
     for (std::size_t i = 0; i < parts.size(); ++i) {

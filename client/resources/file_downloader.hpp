@@ -32,8 +32,8 @@ class FileDownloader : public Common::WebDownloaderBase {
   };
   void Start(std::string url, std::string savePath, MethodCallback3 callback);
   void Work(const std::string& url, const std::string& savePath, const MethodCallback3& callback);
-  std::vector<Part> Plan(const std::string& url, const std::string& savePath);
-  std::vector<Part> ReadPlan(const std::string& savePath, std::int64_t length);
+  std::vector<Part> PlanParts(const std::string& url, const std::string& savePath);
+  std::vector<Part> ReadSavedParts(const std::string& savePath, std::int64_t length);
   void FetchPart(const std::string& url, int index, Part part, GrowingFile& file, GrowingFile& plan);
   std::unique_ptr<HttpStream> Open(HttpRequest request);
   void Closed(HttpStream* stream);

@@ -69,7 +69,7 @@ Held<Bundle> ResourceManager::LoadAssetBundle(std::string key, std::string root)
 }
 
 // Not recursive: downloaded lists may have long dependency chains, and cycles.
-std::vector<ResourceTable::Entry> ResourceManager::ListUnopened(const std::string& key) {
+std::vector<ResourceTable::Entry> ResourceManager::ListUnopenedBundles(const std::string& key) {
   struct Visit {
     ResourceTable::Entry entry;
     std::size_t next = 0;  // index of the next dependency to visit
@@ -95,7 +95,7 @@ std::vector<ResourceTable::Entry> ResourceManager::ListUnopened(const std::strin
 std::shared_ptr<Bundle> ResourceManager::Open(const std::string& key) {
   if (!GetResourceData(key)) return nullptr;
   auto bundle = FindLoadedBundle(key);
-  for (auto& entry : ListUnopened(key)) bundle = OpenBundle(*entry, " fail!");
+  for (auto& entry : ListUnopenedBundles(key)) bundle = OpenBundle(*entry, " fail!");
   return bundle;
 }
 
@@ -125,7 +125,7 @@ Routine ResourceManager::LoadAssetBundleAsync2(std::string key,
   SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync2, key, state, rate, root);
   if (!GetResourceData(key)) co_return;
   const float start = state->progress;
-  const auto entries = ListUnopened(key);
+  const auto entries = ListUnopenedBundles(key);
   float done = 0;
   for (auto& entry : entries) {
     if (!FindLoadedBundle(entry->key)) {
@@ -147,7 +147,7 @@ Routine ResourceManager::LoadAssetBundleAsync(std::string key,
   SCRIPTED_ROUTINE(ResourceManager, LoadAssetBundleAsync, key, state);
   state->progress = 0;
   if (!GetResourceData(key)) co_return;
-  const auto entries = ListUnopened(key);
+  const auto entries = ListUnopenedBundles(key);
   float done = 0;
   for (auto& entry : entries) {
     const bool isLast = entry == entries.back();

@@ -139,7 +139,7 @@ namespace {
 
 enum class Kind { Bundle, Raw, Any };
 
-bool Qualifies(const std::string& path, const std::shared_ptr<NewResourceData>& entry, Kind kind) {
+bool IsOptionalOfKind(const std::string& path, const std::shared_ptr<NewResourceData>& entry, Kind kind) {
   bool raw = entry && NewResourceDataExtension::IsUnpackage(entry);
   if (entry && Contains(entry->path, "Optional") && (kind == Kind::Any || raw == (kind == Kind::Raw)))
     return true;
@@ -154,7 +154,7 @@ bool Qualifies(const std::string& path, const std::shared_ptr<NewResourceData>& 
 }
 
 // Downloads missing files of an optional resource, then runs `step`; at once if none is missing.
-ResourceLoader::Task FetchThen(const std::string& key, std::function<void()> step) {
+ResourceLoader::Task RunAfterDownload(const std::string& key, std::function<void()> step) {
   auto files = Manager().GetOptionalNeedDownladList(key);
   if (files.empty()) return step(), nullptr;
   return Qm::Downloader::DownloadFiles(files, [step](Value) { step(); });
@@ -166,17 +166,17 @@ ResourceLoader::Task ResourceLoader::LoadOptionalRes(std::string path, std::stri
                                                      ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalRes, path, type, callback);
   auto entry = EntryOf(path);
-  if (!Qualifies(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
-  return FetchThen(entry->key,
-                   [=] { callback(Manager().LoadAssetBundle(entry->key) ? Take(path, type) : nullptr); });
+  if (!IsOptionalOfKind(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
+  return RunAfterDownload(
+      entry->key, [=] { callback(Manager().LoadAssetBundle(entry->key) ? Take(path, type) : nullptr); });
 }
 
 ResourceLoader::Task ResourceLoader::LoadOptionalResAll(std::string path, std::string type,
                                                         ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalResAll, path, type, callback);
   auto entry = EntryOf(path);
-  if (!Qualifies(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
-  return FetchThen(entry->key, [=] { callback(LoadAll(path, type)); });
+  if (!IsOptionalOfKind(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
+  return RunAfterDownload(entry->key, [=] { callback(LoadAll(path, type)); });
 }
 
 ResourceLoader::Task ResourceLoader::LoadOptionalResAll(std::string path, ParamCallBack callback) {
@@ -188,16 +188,16 @@ ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResStream(std::string 
                                                                     ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalUnpackageResStream, path, callback);
   auto entry = EntryOf(path);
-  if (!Qualifies(path, entry, Kind::Raw)) return callback(Value()), nullptr;
-  return FetchThen(entry->key, [=] { callback(LoadUnpackageResStream(path)); });
+  if (!IsOptionalOfKind(path, entry, Kind::Raw)) return callback(Value()), nullptr;
+  return RunAfterDownload(entry->key, [=] { callback(LoadUnpackageResStream(path)); });
 }
 
 ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResBuffer(std::string path,
                                                                     ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalUnpackageResBuffer, path, callback);
   auto entry = EntryOf(path);
-  if (!Qualifies(path, entry, Kind::Raw)) return callback(Value()), nullptr;
-  return FetchThen(entry->key, [=] {
+  if (!IsOptionalOfKind(path, entry, Kind::Raw)) return callback(Value()), nullptr;
+  return RunAfterDownload(entry->key, [=] {
     auto bytes = LoadUnpackageResBuffer(path);
     callback(bytes ? Value(*bytes) : Value());
   });
@@ -206,8 +206,8 @@ ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResBuffer(std::string 
 ResourceLoader::Task ResourceLoader::DownloadOptionalRes(std::string path, VoidCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, DownloadOptionalRes, path, callback);
   auto entry = EntryOf(path);
-  if (!Qualifies(path, entry, Kind::Any)) return callback(), nullptr;
-  return FetchThen(entry->key, [callback] { callback(); });
+  if (!IsOptionalOfKind(path, entry, Kind::Any)) return callback(), nullptr;
+  return RunAfterDownload(entry->key, [callback] { callback(); });
 }
 
 void ResourceLoader::LoadOptionalAsync(std::string path, std::string type, ParamCallBack callback) {
@@ -217,12 +217,12 @@ void ResourceLoader::LoadOptionalAsync(std::string path, std::string type, Param
 
 Routine ResourceLoader::LoadOptionalResAsync(std::string path, std::string type, ParamCallBack callback) {
   auto entry = EntryOf(path);
-  if (!Qualifies(path, entry, Kind::Bundle)) {
+  if (!IsOptionalOfKind(path, entry, Kind::Bundle)) {
     callback(Value());
     co_return;
   }
   auto done = std::make_shared<bool>(false);
-  FetchThen(entry->key, [done] { *done = true; });
+  RunAfterDownload(entry->key, [done] { *done = true; });
   while (!*done) co_await NextFrame();
   co_await LoadResAsync(path, type, callback);
 }

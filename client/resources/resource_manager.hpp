@@ -109,7 +109,7 @@ class ResourceManager : public Singleton<ResourceManager> {
   Place PlaceOf(const NewResourceData& entry) const;
   std::shared_ptr<Bundle> FindLoadedBundle(const std::string& key) const;
   // Returns the entries to open for `key`, each once and after its dependencies; that of `key` comes last.
-  std::vector<ResourceTable::Entry> ListUnopened(const std::string& key);
+  std::vector<ResourceTable::Entry> ListUnopenedBundles(const std::string& key);
   std::shared_ptr<Bundle> Open(const std::string& key);
   std::shared_ptr<Bundle> OpenBundle(const NewResourceData& entry, const char* failure);
   std::optional<std::string> ReadAsset(std::string_view path);

@@ -17,7 +17,7 @@ METHODS(ResourceDataExtension, IsInstall, IsUnpackage, IsOptional, IsOptionalLev
 
 namespace {
 
-bool IsSafe(const NewResourceData& entry) {
+bool HasSafeFileName(const NewResourceData& entry) {
   auto isHex = [](char c) { return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f'); };
   auto isWord = [](char c) {
     return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
@@ -36,7 +36,7 @@ ResourceTable::ResourceTable(const NewResourceDatas& list) {
   units.reserve(list.resources.size());
   entries.reserve(list.resources.size());
   for (auto& entry : list.resources) {
-    if (!IsSafe(*entry)) {
+    if (!HasSafeFileName(*entry)) {
       LogError("a resource list names a file that cannot be: " + entry->path);
       continue;
     }

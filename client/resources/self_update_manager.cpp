@@ -90,7 +90,7 @@ void SelfUpdateManager::RunInParallel(std::size_t elements, std::function<void(s
   TraverseInThread(
       elements, kThreads, [held = traversing, action](std::size_t i) { action(i); },
       [self = Ref<SelfUpdateManager>(this), finish] {
-        if (self) self->Attempt(finish);
+        if (self) self->RunUpdateStep(finish);
       });
 }
 
@@ -101,7 +101,7 @@ void SelfUpdateManager::Start(OnStep onShowUpdateStep, OnProgress onShowUpdatePr
   _onShowUpdateStep = onShowUpdateStep;
   _onShowUpdateProgress = onShowUpdateProgress;
   _onShowUpdateStepFail = onShowUpdateStepFail;
-  Attempt([this] {
+  RunUpdateStep([this] {
     if (!FindNewPackage()) Go(UpdateState::CheckNetWork);
   });
 }
@@ -113,7 +113,7 @@ void SelfUpdateManager::ChangeCurrentUpdateState(UpdateState state, bool autoexc
   _currentStep->showTip = !autoexcute;
   _currentStep->arg = arg;
   restartsOnRetry = false;
-  Attempt([&] {
+  RunUpdateStep([&] {
     if (_onShowUpdateStep) _onShowUpdateStep(_currentStep);
     if (autoexcute) ExcuteCurrentUpdateState();
   });
@@ -134,14 +134,14 @@ void SelfUpdateManager::ExcuteCurrentUpdateState() {
       &SelfUpdateManager::InstallNewClient,       &SelfUpdateManager::RestartClient,
       &SelfUpdateManager::ReloadConfigs,          &SelfUpdateManager::UpdateFinish};
   auto state = static_cast<std::size_t>(_currentStep->State);
-  if (state < std::size(kStates)) Attempt([&] { (this->*kStates[state])(); });
+  if (state < std::size(kStates)) RunUpdateStep([&] { (this->*kStates[state])(); });
 }
 
 void SelfUpdateManager::Fail(int code) {
   if (_onShowUpdateStepFail) RunGuarded("the update's failure prompt", [&] { _onShowUpdateStepFail(code); });
 }
 
-void SelfUpdateManager::Attempt(const std::function<void()>& step) {
+void SelfUpdateManager::RunUpdateStep(const std::function<void()>& step) {
   try {
     step();
   } catch (const std::exception& error) {
@@ -155,7 +155,7 @@ void SelfUpdateManager::Attempt(const std::function<void()>& step) {
 
 ParamCallBack SelfUpdateManager::Then(std::function<void()> step) {
   return [self = Ref<SelfUpdateManager>(this), step](Value) {
-    if (self) self->Attempt(step);
+    if (self) self->RunUpdateStep(step);
   };
 }
 

@@ -83,7 +83,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   // States 0 to 4, 9 and 15 to 17: self_update_manager.cpp
   void Go(UpdateState state) { ChangeCurrentUpdateState(state, true); }
   void Fail(int code);
-  void Attempt(const std::function<void()>& step);         // an error shows the failure prompt
+  void RunUpdateStep(const std::function<void()>& step);   // an error shows the failure prompt
   Common::ParamCallBack Then(std::function<void()> step);  // attempts `step` at the end of a download
   // Downloads a short file to the game's folder.
   void DownloadSmallFile(const std::string& url, const std::string& mirror, const std::string& name,

@@ -35,7 +35,7 @@ constexpr int kUnknownSize = 50000;                  // KiB
 constexpr const char* kChecksum = "NEW_CLIENT_MD5";  // MD5 of the pending package; empty: unknown
 constexpr std::string_view kName = "_game.apk";
 
-bool IsMini() { return Game::BuildSettings.MiniBuild; }
+bool IsMiniBuild() { return Game::BuildSettings.MiniBuild; }
 
 }  // namespace
 
@@ -100,18 +100,18 @@ void SelfUpdateManager::ReadPatchConfig() {
         (!channel->platform.empty() && channel->platform != _platform) ||
         (!channel->source.empty() && channel->source != _source))
       continue;
-    size = packageKiB = IsMini() ? channel->size_mini : channel->size_all;
-    _targetMd5 = IsMini() ? channel->md5_mini : channel->md5_all;
+    size = packageKiB = IsMiniBuild() ? channel->size_mini : channel->size_all;
+    _targetMd5 = IsMiniBuild() ? channel->md5_mini : channel->md5_all;
     if (!Files::IsMd5(_targetMd5)) _targetMd5.clear();  // a file name will contain it
     for (auto& patch : channel->patchs) {
       if (std::abs(GetVersionValue(patch->oldVersion) - ResourceManager::CodeVersion) >= 0.01f) continue;
       if (_targetMd5.empty() ||
-          Md5OfFile(Device::dataPath) != (IsMini() ? patch->oldmd5_mini : patch->oldmd5_all))
+          Md5OfFile(Device::dataPath) != (IsMiniBuild() ? patch->oldmd5_mini : patch->oldmd5_all))
         break;
-      std::string name = IsMini() ? patch->patch_mini : patch->patch_all;
+      std::string name = IsMiniBuild() ? patch->patch_mini : patch->patch_all;
       _patchFileUrl = _patchUrl + name;
       _patchFileUrl2 = _patchUrl2.empty() ? "" : _patchUrl2 + name;
-      patchKiB = IsMini() ? patch->size_mini : patch->size_all;
+      patchKiB = IsMiniBuild() ? patch->size_mini : patch->size_all;
       return OfferPackage(UpdateState::DownloadNewClientPatch, patchKiB);
     }
   }

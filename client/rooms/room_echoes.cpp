@@ -10,7 +10,7 @@ FIELDS(Room, Game);
 MAY_BE_NONE(Room, Game);
 
 namespace {
-bool IsOther(int usersn) { return usersn != RoleManager::Instance().UID(); }
+bool IsOtherPlayer(int usersn) { return usersn != RoleManager::Instance().UID(); }
 }  // namespace
 
 void Room::GetGameNotesSameTriggerRes(const Bytes& ms) {
@@ -22,17 +22,18 @@ void Room::GetGameNotesSameTriggerRes(const Bytes& ms) {
 void Room::GetGameComboRes(const Bytes& ms) {
   SCRIPTED(Room, GetGameComboRes, ms);
   auto echo = Message::Read<CS_PacketSendComboRes>(ms);
-  if (Game && IsOther(echo->usersn)) Game->ShowCombo(echo->usersn, echo->num);
+  if (Game && IsOtherPlayer(echo->usersn)) Game->ShowCombo(echo->usersn, echo->num);
 }
 
 void Room::GetGameShowTimeRes(const Bytes& ms) {
   SCRIPTED(Room, GetGameShowTimeRes, ms);
   auto echo = Message::Read<CS_PacketSendShowtimeRes>(ms);
-  if (Game && IsOther(echo->usersn)) Game->OnShowTime(echo->usersn, echo->order, echo->isok, echo->isfinal);
+  if (Game && IsOtherPlayer(echo->usersn))
+    Game->OnShowTime(echo->usersn, echo->order, echo->isok, echo->isfinal);
 }
 
 void Room::GetGameExpressionRes(const Bytes& ms) {
   SCRIPTED(Room, GetGameExpressionRes, ms);
   auto echo = Message::Read<CS_PacketSendFaceRes>(ms);
-  if (Game && IsOther(echo->usersn)) Game->OnExpression(echo->usersn, echo->faceid);
+  if (Game && IsOtherPlayer(echo->usersn)) Game->OnExpression(echo->usersn, echo->faceid);
 }

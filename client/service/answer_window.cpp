@@ -102,7 +102,7 @@ void AnswerWindow::OnHistory(std::shared_ptr<GMDataBase> reply) {
   for (auto& entry : static_cast<GMGetRecordHistory&>(*reply).recordHistorys)
     if (entry->id == gmDatas->userRecordList[0]->id) {
       Show(entry);
-      pingJiaID = entry->UnratedReply();
+      pingJiaID = entry->UnratedReplyId();
     }
 }
 

@@ -45,7 +45,7 @@ AskWindow::AskWindow(Node* root) : ChildWindow(root) {
   const std::string files = Drafts::Instance().Of(kPictures);
   for (auto file : Split(files, '\n'))
     if (Files::Exists(std::string(file))) photo.emplace_back(file);
-  DrawSlots();
+  DrawPhotoSlots();
 }
 
 void AskWindow::LastQustionReply(bool b, MethodCallback1 callback) {
@@ -54,7 +54,7 @@ void AskWindow::LastQustionReply(bool b, MethodCallback1 callback) {
   finishCallback = callback;
 }
 
-void AskWindow::DrawSlots() {
+void AskWindow::DrawPhotoSlots() {
   std::string files;
   for (auto& file : photo) files += (files.empty() ? "" : "\n") + file;
   Drafts::Instance().Keep(kPictures, files);
@@ -92,7 +92,7 @@ void AskWindow::Picked(ExcuNativeInterface::Reply reply) {
   if (!Helper::AdjustImageMaxSize(kLargestSide, path))
     return TopUI::Instance().ShowTip(Helper::GetLanguage("service_no_picture"));
   photo.push_back(path);
-  DrawSlots();
+  DrawPhotoSlots();
 }
 
 void AskWindow::OnClickDeletePhoto(Node* go) {
@@ -101,7 +101,7 @@ void AskWindow::OnClickDeletePhoto(Node* go) {
   if (slot >= photo.size() || IsSending()) return;
   photo.erase(photo.begin() + slot);
   if (slot < urls.size()) urls.erase(urls.begin() + slot);
-  DrawSlots();
+  DrawPhotoSlots();
 }
 
 void AskWindow::OnClickSubmit(Node* go) {
@@ -140,7 +140,7 @@ void AskWindow::Accepted(std::shared_ptr<GMDataBase>) {
   Drafts::Instance().Keep(kQuestion, "");  // clears the draft; the form still shows the text
   photo.clear();
   urls.clear();
-  DrawSlots();
+  DrawPhotoSlots();
   TopUI::Instance().ShowTip(kSent);
   if (finishCallback) finishCallback();
 }

@@ -88,7 +88,7 @@ void GMWindow::OnRecords(std::shared_ptr<GMDataBase> reply) {
 
 void GMWindow::OnHistory(std::shared_ptr<GMDataBase> reply) {
   for (auto& entry : static_cast<GMGetRecordHistory&>(*reply).recordHistorys)
-    if (Newest() && entry->id == Newest()->id && entry->UnratedReply())
+    if (Newest() && entry->id == Newest()->id && entry->UnratedReplyId())
       askWindow->LastQustionReply(false, {this, &GMWindow::OnAskCallBack});
 }
 
@@ -97,7 +97,7 @@ void GMWindow::OnAskCallBack() {
   UpdateGMData();
 }
 
-void GMWindow::LeaveAnswers(MethodCallback1 then) {
+void GMWindow::AskForRatingThen(MethodCallback1 then) {
   if (isAsk || answerWin->pingJiaID == 0) return then();
   replyQuality->Open();
   replyQuality->SetReplyId(answerWin->pingJiaID, then);
@@ -105,7 +105,7 @@ void GMWindow::LeaveAnswers(MethodCallback1 then) {
 
 void GMWindow::OnBtnAsk(Node* go) {
   SCRIPTED(GMWindow, OnBtnAsk, go);
-  LeaveAnswers([this] {
+  AskForRatingThen([this] {
     isAsk = true;
     UpdateGMData();
     UpdateToggle();
@@ -121,5 +121,5 @@ void GMWindow::OnBtnAnswer(Node* go) {
 
 void GMWindow::OnBtnClose(Node* go) {
   SCRIPTED(GMWindow, OnBtnClose, go);
-  LeaveAnswers([this] { Qm::UIManager::CloseWindow(Name(), true); });
+  AskForRatingThen([this] { Qm::UIManager::CloseWindow(Name(), true); });
 }

@@ -27,7 +27,7 @@ class AskWindow : public ChildWindow {
   Ref<Component> host;
 
  private:
-  void DrawSlots();
+  void DrawPhotoSlots();
   void Picked(ExcuNativeInterface::Reply reply);
   void Uploaded(std::shared_ptr<GMDataBase> reply);
   void Accepted(std::shared_ptr<GMDataBase> reply);
@@ -119,7 +119,7 @@ class GMWindow : public UIWindow {
  private:
   void OnRecords(std::shared_ptr<GMDataBase> reply);
   void OnHistory(std::shared_ptr<GMDataBase> reply);
-  void LeaveAnswers(MethodCallback1 then);  // asks for a rating first
+  void AskForRatingThen(MethodCallback1 then);  // asks for a rating first
   Held<GMQuestion> Newest() const;
   float sinceLook = 0;  // seconds since the last request
 };

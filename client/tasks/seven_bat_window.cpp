@@ -34,7 +34,9 @@ constexpr int kEndsIn = 2506, kDayNumber = 9166;
 constexpr int kFirstNumber = 9155, kLastNumber = 9165;  // texts
 
 void Show(Node* cell, const std::string& path, bool on) { cell->Need(path)->SetActive(on); }
-void WhenTapped(Node* node, std::function<void()> step) { node->Need<Button>()->SetClick(std::move(step)); }
+void SetTapHandler(Node* node, std::function<void()> step) {
+  node->Need<Button>()->SetClick(std::move(step));
+}
 }  // namespace
 
 void SevenBatWindow::OnInit() {
@@ -43,7 +45,7 @@ void SevenBatWindow::OnInit() {
   Listen<CS_PacketSevenDayGetRes>({this, &SevenBatWindow::onGetRewardRes});
   Listen(MH_Pet, MA_PetResolve, {this, &SevenBatWindow::OnRetResolve});
   auto list = [this](const char* path, void (SevenBatWindow::*fill)(int, Node*)) {
-    return std::make_shared<TableUISet>(GetChild(path), TableUISet::SetCell{this, fill});
+    return std::make_shared<TableUISet>(GetChild(path), TableUISet::FillCellCallback{this, fill});
   };
   _dayTables = list("mask/LeftBoard/Scroll View/Grid", &SevenBatWindow::setDayCell);
   _taskTables = list("mask/Board/Scroll View/Container", &SevenBatWindow::setTaskCell);
@@ -159,10 +161,10 @@ void SevenBatWindow::reFlash(bool save) {
   if (!save) _taskscv->ResetPosition();
   _lastRewardTable->setData(last ? static_cast<int>(getRewardNum(last).size()) : 0);
   const bool hasBegun = last && _createday >= _dayselect;
-  const bool isTaken = hasBegun && IsTaken(last),
-             isMissed = hasBegun && !IsReached(last) && _curtype == kForRewards;
+  const bool isTaken = hasBegun && IsRewardTaken(last),
+             isMissed = hasBegun && !IsGoalReached(last) && _curtype == kForRewards;
   _lastRewardButton->node->SetActive(!isTaken && !isMissed);
-  _lastRewardButton->SetIsEnabled(hasBegun && IsReached(last));
+  _lastRewardButton->SetIsEnabled(hasBegun && IsGoalReached(last));
   _lastRewardFinish->SetActive(isTaken);
   _lastRewardunFinish->SetActive(isMissed);
   if (!last) return;
@@ -179,7 +181,7 @@ std::vector<SevenBat::Reward> SevenBatWindow::getRewardNum(Task day) {
   SCRIPTED(SevenBatWindow, getRewardNum, day);
   auto self = RoleManager::Instance().SelfData();
   std::vector<SevenBat::Reward> rewards;
-  for (auto [code, count] : RewardsOfSevenDays(*day, self && self->Gender == Gender::Boy))
+  for (auto [code, count] : SevenDaysTaskRewards(*day, self && self->Gender == Gender::Boy))
     rewards.push_back({code, count});
   return rewards;
 }
@@ -193,13 +195,14 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
     root->Need(look + "/Label_dengji")
         ->Need<Label>()
         ->SetText(Format(Helper::GetLanguage(kDayNumber), number));
-  WhenTapped(root->Need("btn"), [this, day] {
+  SetTapHandler(root->Need("btn"), [this, day] {
     _dayselect = day;
     reFlash(false);
   });
   const bool hasBegun = day <= _createday, isSelected = day == _dayselect;
-  const auto reached = std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsReached(task); });
-  const auto taken = std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsTaken(task); });
+  const auto reached =
+      std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsGoalReached(task); });
+  const auto taken = std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsRewardTaken(task); });
   Show(root, "btn", true);
   Show(root, "lock", false);
   Show(root, "normal", hasBegun && !isSelected);
@@ -222,7 +225,7 @@ void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
     ItemPicture::Show(cell->Need("Texture")->Need<Image>(), item);
     Helper::SetCommomItemQuality(cell->Need<Sprite>(), std::max(1, item->Quality));
     cell->Need("Anchor/Num")->Need<Label>()->SetText(IntToDay(reward->itemnum));
-    WhenTapped(cell, [code = reward++->itemid] { ItemCell::ShowTip(code); });
+    SetTapHandler(cell, [code = reward++->itemid] { ItemCell::ShowTip(code); });
   }
 }
 
@@ -233,11 +236,11 @@ void SevenBatWindow::setTaskCell(int slot, Node* root) {
   root->Need("LabelTitle")->Need<Label>()->SetText(task->explain);
   ShowProgress(task, *root->Need("LabelPrg")->Need<Label>(), *root->Need("Bar"));
   ShowRewards(task, root->Need("Table"));
-  WhenTapped(root->Need("ButtonRecv"), [this, task] { getTaskReward(task->taskid); });
-  WhenTapped(root->Need("ButtonGo"), [task] { Helper::OpenTraceWindowById(task->taskdirectid, [] {}); });
+  SetTapHandler(root->Need("ButtonRecv"), [this, task] { getTaskReward(task->taskid); });
+  SetTapHandler(root->Need("ButtonGo"), [task] { Helper::OpenTraceWindowById(task->taskdirectid, [] {}); });
   const std::string state = _createday < _dayselect ? "Spritelock"
-                            : IsTaken(task)         ? "SpriteFinish"
-                            : IsReached(task)       ? "ButtonRecv"
+                            : IsRewardTaken(task)   ? "SpriteFinish"
+                            : IsGoalReached(task)   ? "ButtonRecv"
                             : _curtype == kForTasks ? "ButtonGo"
                                                     : "SpriteunFinish";
   for (auto* each : {"Spritelock", "SpriteFinish", "ButtonRecv", "ButtonGo", "SpriteunFinish"})

@@ -56,8 +56,8 @@ class SevenBatWindow : public UIWindow {
   static constexpr int kForTasks = 0, kForRewards = 1;  // values of `_curtype`
   int Days() const { return static_cast<int>(_alltask.size()); }
   const std::vector<Task>& TasksOf(int day) const;
-  bool IsReached(const Task& task) { return _taskcfgs[task->taskid].prgid >= task->goal; }
-  bool IsTaken(const Task& task) { return IsReached(task) && _taskcfgs[task->taskid].got; }
+  bool IsGoalReached(const Task& task) { return _taskcfgs[task->taskid].prgid >= task->goal; }
+  bool IsRewardTaken(const Task& task) { return IsGoalReached(task) && _taskcfgs[task->taskid].got; }
   void ShowProgress(const Task& task, Label& label, Node& bar);
   void ShowRewards(const Task& task, Node* list);
 

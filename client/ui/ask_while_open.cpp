@@ -8,7 +8,7 @@
 namespace {
 
 // On the same root: shows that answers are late, until one arrives or none can come any more.
-class LateAnswers : public Component, public Ears {
+class LateAnswerIndicator : public Component, public Ears {
  public:
   void Await(const std::vector<Frames::Ids>& questions) {
     if (questions.empty()) return;
@@ -40,14 +40,14 @@ void Ask(const Ref<Node>& root, const std::function<void()>& question) {
   RequestRecorder recorder;
   question();
   if (root && root->IsActive())
-    root->GetOrAdd<LateAnswers>()->Await(recorder.questions);  // else the window has closed
+    root->GetOrAdd<LateAnswerIndicator>()->Await(recorder.questions);  // else the window has closed
 }
 
 }  // namespace
 
 CLASS(AskWhileOpen, Component);
 METHODS(AskWhileOpen, Now, Once, Again, EachDay, Often);
-CLASS(LateAnswers, Component);
+CLASS(LateAnswerIndicator, Component);
 
 void AskWhileOpen::Now(Ref<Node> root, MethodCallback1 question) {
   Again(root, question);

@@ -14,7 +14,7 @@ struct LeftWindows::State {
   };
   struct List {
     std::string path;
-    ReadingPlace place;
+    SavedScrollPosition place;
   };
   std::vector<Tab> tabs;
   std::vector<std::pair<std::string, Args>> more;  // state of each RestorableComponent part, by path
@@ -36,7 +36,7 @@ struct LeftWindows::State {
         more.emplace_back(pathOf(*part), own->State());
     for (auto* view : root.AllInChildren<ScrollView>())
       if (const auto path = pathOf(*view); !path.empty() && view->IsActive() && view->GetPanel())
-        if (const ReadingPlace place(*view); !place.IsEmpty()) lists.push_back({path, place});
+        if (const SavedScrollPosition place(*view); !place.IsEmpty()) lists.push_back({path, place});
   }
 };
 
@@ -57,14 +57,14 @@ class StateRestorer : public Component, public Ears {
   }
   void Start() override {  // after the toggles reported their state
     asked = Time::Real();
-    SwitchTabs();
+    RestoreTabs();
     for (auto& [path, state] : left->more)
       if (const auto own = Part<RestorableComponent>(path)) own->Restore(state);
   }
   void LateUpdate() override {
     if (IsTouched() && std::exchange(isHers, true)) return ::Destroy(this);
     if (!asked || isHers) return;
-    SwitchTabs();
+    RestoreTabs();
     for (auto& list : left->lists)
       if (const auto view = Part<ScrollView>(list.path);
           view && view->IsActive() && !list.place.IsUnchanged(*view) && list.place.Return(*view))
@@ -76,7 +76,7 @@ class StateRestorer : public Component, public Ears {
   void KeepUnrestored(LeftWindows::State& state) const {
     std::ranges::copy(left->tabs, std::back_inserter(state.tabs));
     for (auto& list : left->lists) {
-      if (list.place.HasReturned()) continue;
+      if (list.place.AreRowsBack()) continue;
       std::erase_if(state.lists, [&](auto& now) { return now.path == list.path; });
       state.lists.push_back(list);
     }
@@ -96,7 +96,7 @@ class StateRestorer : public Component, public Ears {
     return there ? there->Get<T>() : nullptr;
   }
 
-  void SwitchTabs() {
+  void RestoreTabs() {
     const Ref<StateRestorer> self = this;  // a tab may lead out of the window
     for (std::size_t i = 0; self && i < left->tabs.size();) {
       const auto tab = left->tabs[i];

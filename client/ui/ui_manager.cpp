@@ -19,7 +19,7 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
   return std::find(names.begin(), names.end(), name) != names.end();
 }
 
-std::string FileOf(const std::string& templateName) { return "UI/" + templateName + ".tmpl"; }
+std::string TemplatePath(const std::string& templateName) { return "UI/" + templateName + ".tmpl"; }
 
 // Returns the saved state, none if the window opens with other parameters.
 LeftWindows::Left TakeSavedState(const std::string& winName, const Args& pars) {
@@ -49,7 +49,7 @@ bool UIManager::OpenWindow(std::string winName, Args pars) {
   if (!window) return false;
   const auto row = window->ConfigData;
   LeftWindows::Left left;  // state to restore
-  const auto original = window->Root ? nullptr : Assets::Find<Template>(FileOf(row->templateName));
+  const auto original = window->Root ? nullptr : Assets::Find<Template>(TemplatePath(row->templateName));
   const auto fail = [&] {
     LogError("Open : " + winName + " window fail, load template " + row->templateName + " fail!");
     return false;
@@ -132,7 +132,7 @@ Node* UIManager::LoadUIWindow(const std::string& templateName, const std::string
     LogError("can't find the window root : " + key);
     return nullptr;
   }
-  auto original = Assets::Find<Template>(FileOf(templateName));
+  auto original = Assets::Find<Template>(TemplatePath(templateName));
   if (!original) return nullptr;
   const auto camera = root->Find("Camera");
   Node* window = original->Instantiate(camera ? camera.get() : root.get());

@@ -2,13 +2,14 @@
 
 #include "client/config/data_manager.hpp"
 
-std::map<std::string, std::shared_ptr<Qm::WindowConfig>>& WindowRows() {
+std::map<std::string, std::shared_ptr<Qm::WindowConfig>>& WindowRowOverrides() {
   static std::map<std::string, std::shared_ptr<Qm::WindowConfig>> rows;
   return rows;
 }
 
 std::shared_ptr<Qm::WindowConfig> FindWindowRow(const std::string& winName) {
-  if (auto found = WindowRows().find(winName); found != WindowRows().end()) return found->second;
+  if (auto found = WindowRowOverrides().find(winName); found != WindowRowOverrides().end())
+    return found->second;
   auto& table = *DataManager::Instance()._windowConfigDatas;
   return table.ContainsKey(winName) ? table.GetUnit(winName) : nullptr;
 }

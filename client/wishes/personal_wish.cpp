@@ -50,7 +50,7 @@ PersonalWish::PersonalWish(Node* root) : ChildWindow(root) {
   mMineNoGift = GetChild("NoGift");
   mWishMan = GetChild("HasGift/btn_gift_log");
   mTable = std::make_shared<TableUISet>(GetChild("HasGift/Scroll View/Grid"),
-                                        TableUISet::SetCell(this, &PersonalWish::UpdateCell));
+                                        TableUISet::FillCellCallback(this, &PersonalWish::UpdateCell));
   Listen<CS_PacketItemWishInfobySNReqRes>({this, &PersonalWish::onWishRes});
   Listen<CS_PacketItemWishDelRes>({this, &PersonalWish::onDelWishRes});
   Listen<CS_PacketItemWishRes>({this, &PersonalWish::onSendWishRes});
@@ -115,7 +115,7 @@ void PersonalWish::UpdateCell(int slot, Node* cell) {
   cell->name = std::to_string(wish->id);
   ListRows::Name(cell, cell->name);
   WishCell::ShowOwner(*cell, *wish);
-  WishCell::ShowGoods(*cell, *wish);
+  WishCell::ShowWishedItems(*cell, *wish);
   cell->Need("BtnFinish")->SetActive(!manages && wish->payersn);
   cell->Need("SprIsInpool")->SetActive(waits && wish->remainsec > 0);
   WishCell::OnTap(*cell, "BtnLook", !isMine && !wish->payersn,

@@ -13,11 +13,11 @@ void WishCell::ShowOwner(Node& cell, const Qm::WishInfo& wish) {
   cell.Need("IconBg/upSpr")->SetActive(wish.top);
 }
 
-void WishCell::ShowGoods(Node& cell, const Qm::WishInfo& wish) {
-  for (std::size_t i = 0; i < kSlots; ++i) ShowGood(*cell.Need(Format("Rewards/{0}", i + 1)), wish, i);
+void WishCell::ShowWishedItems(Node& cell, const Qm::WishInfo& wish) {
+  for (std::size_t i = 0; i < kSlots; ++i) ShowWishedItem(*cell.Need(Format("Rewards/{0}", i + 1)), wish, i);
 }
 
-int WishCell::ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place) {
+int WishCell::ShowWishedItem(Node& slot, const Qm::WishInfo& wish, std::size_t place) {
   auto& goods = wish.shopbatch->shopid;
   const int code =
       place < goods.size() && goods[place] ? ShopDataManager::Instance().GetItem(goods[place])->ID : 0;

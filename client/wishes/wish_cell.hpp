@@ -9,8 +9,8 @@ using Wish = std::shared_ptr<Qm::WishInfo>;
 constexpr std::size_t kSlots = 5;
 
 void ShowOwner(Node& cell, const Qm::WishInfo& wish);
-void ShowGoods(Node& cell, const Qm::WishInfo& wish);                   // in "Rewards/1" to "Rewards/5"
-int ShowGood(Node& slot, const Qm::WishInfo& wish, std::size_t place);  // returns its item, 0 if hidden
+void ShowWishedItems(Node& cell, const Qm::WishInfo& wish);                   // in "Rewards/1" to "Rewards/5"
+int ShowWishedItem(Node& slot, const Qm::WishInfo& wish, std::size_t place);  // returns its item, 0 if hidden
 void OnTap(Node& cell, const char* button, bool isShown, Callback<void()> handler);
 void WishAgain(const Wish& wish);
 

@@ -82,7 +82,7 @@ void WishListWindow::UpdateUI() {
   auto& goods = *WishDetail->shopbatch;
   for (std::size_t i = 0; i < WishCell::kSlots; ++i) {
     Node& slot = *GetChild("Mask/WishItems")->Child(static_cast<int>(i));
-    const int code = WishCell::ShowGood(slot, *WishDetail, i);
+    const int code = WishCell::ShowWishedItem(slot, *WishDetail, i);
     if (!code) continue;
     const auto entry = ShopDataManager::Instance().GetItem(goods.shopid[i]);
     const auto item = ItemCell::ThingOf(code);

@@ -155,8 +155,8 @@ std::string WishPoolWindow::TimeText(std::int64_t seconds) {
 std::string WishPoolWindow::GetTimeText(unsigned seconds) {
   SCRIPTED(WishPoolWindow, GetTimeText, seconds);
   using namespace Spans;
-  const auto [count, text] = CountInOneUnit(ClampToInt(std::int64_t{seconds}),
-                                            {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
+  const auto [count, text] = CountInLargestUnit(
+      ClampToInt(std::int64_t{seconds}), {{kDay, Texts::kForDays}, {kHour, kHours}, {kMinute, kMinutes}});
   return count ? Format(Helper::GetLanguage(text), count) : "";
 }
 
@@ -213,7 +213,7 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   cell->name = std::to_string(wish->id);
   ListRows::Name(cell, cell->name);
   WishCell::ShowOwner(*cell, *wish);
-  WishCell::ShowGoods(*cell, *wish);
+  WishCell::ShowWishedItems(*cell, *wish);
   write("LabName", wish->nick);
   const bool isVoice = SingleSoundRecord::IsVoice(wish->title);
   show("singlesound", isVoice);

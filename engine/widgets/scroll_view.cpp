@@ -17,7 +17,7 @@ constexpr float kSpringBack = 13;
 
 }  // namespace
 
-Vector3 SpringDampen(Vector3& speed, float strength, float seconds) {
+Vector3 DecaySpeed(Vector3& speed, float strength, float seconds) {
   float fading = std::max(strength, 0.01f) / 3;
   float left = std::exp(-fading * seconds);
   Vector3 way = speed * ((1 - left) / fading);
@@ -225,7 +225,7 @@ void ScrollView::LateUpdate() {
   Vector3 now(speed * toSpeed, 0);
   if (glm::length(now) > 8) {
     Vector2 out = restrictWithin ? DistanceOutOfBounds() : Vector2(0);
-    MoveBy(Vector2(SpringDampen(now, glm::length(out) > 0.5f ? 60.0f : 9.0f, Time::FrameUnscaled())));
+    MoveBy(Vector2(DecaySpeed(now, glm::length(out) > 0.5f ? 60.0f : 9.0f, Time::FrameUnscaled())));
     speed = Vector2(now) / toSpeed;
     measured = false;
     return UpdateBars();

@@ -28,7 +28,7 @@ class ScrollView : public Component {
   Vector2 GetPosition() const;
   void UpdateBars();
   bool RestrictWithinBounds(bool instant);           // true if the content had to move
-  Vector2 CurrentMomentum() const { return speed; }  // multiply by `momentumAmount` for SpringDampen
+  Vector2 CurrentMomentum() const { return speed; }  // multiply by `momentumAmount` for DecaySpeed
   void StopMoving();
   bool IsMoving() const { return dragging || moving; }
   bool IsFast() const;  // true if too fast to hit a row
@@ -67,4 +67,4 @@ class SpringPanel : public Component {
 };
 
 // Returns the distance covered in `seconds` by a decaying speed, and reduces `speed` accordingly.
-Vector3 SpringDampen(Vector3& speed, float strength, float seconds);
+Vector3 DecaySpeed(Vector3& speed, float strength, float seconds);

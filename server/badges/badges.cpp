@@ -116,14 +116,14 @@ void GrantInhabitantBadges(Session& me, const PendingRequests&) {
   if (std::exchange(base.badgeid, worn) != worn) Raise(me, LooksChanged{});
 }
 
-void HandleDeed(GameServer& server, int usersn, Deed, int) {
+void UpdateRedDotOnDeed(GameServer& server, int usersn, Deed, int) {
   if (Session* player = server.FindPlayer(usersn); !player || !player->isInhabitant)
     UpdateRedDot(server, usersn);
 }
 
 const Handlers kBadges{Answer(ListTasks), Answer(Claim), Answer(ListBadges), Answer(Wear),
                        When(GrantInhabitantBadges)};
-const DeedListener kProgress{{.counted = HandleDeed}};
+const DeedListener kProgress{{.counted = UpdateRedDotOnDeed}};
 
 }  // namespace
 

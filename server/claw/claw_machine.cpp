@@ -106,7 +106,7 @@ int HandOutToy(Session& player) {
   return toy;
 }
 
-void HandOutUnclaimed(Session& player) {
+void HandOutUnclaimedToy(Session& player) {
   const int toy = HandOutToy(player);
   if (!toy) return;
   auto& server = player.server;
@@ -120,7 +120,7 @@ void HandOutUnclaimed(Session& player) {
 void HandleDisconnect(Session& player) {
   auto& machine = player.My<Kept::ClawMachine>();
   if (Now() - machine.grabbedAt > kSecondsToNotice) machine.grabbedAt = 0;
-  HandOutUnclaimed(player);
+  HandOutUnclaimedToy(player);
 }
 
 // Refunds an undecided grab only if a disconnect cut it short and a toy was below the claw. Otherwise,
@@ -132,7 +132,7 @@ void RefundInterruptedGrab(Session& player) {
     ++machine.tokens;
     machine.spent -= kSpentForAToken;
   }
-  HandOutUnclaimed(player);
+  HandOutUnclaimedToy(player);
   machine.given = 0;
   machine.isClaimed = false;
 }

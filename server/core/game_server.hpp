@@ -76,14 +76,14 @@ class GameServer {
   }
   template <class Request>
   void Restore() {
-    Do([&] { replaced.erase(IdsOf<Request>()); });
+    Do([&] { replaced.erase(MessageKeyOf<Request>()); });
   }
   static inline bool recordsRequests = false;  // requests hold passwords: only for tests
   template <class Request>
   std::vector<std::shared_ptr<Request>> Received() {  // the latest hundred of this type from clients
     std::vector<std::shared_ptr<Request>> found;
     Do([&] {
-      for (auto& body : received[IdsOf<Request>()]) found.push_back(Message::Read<Request>(body));
+      for (auto& body : received[MessageKeyOf<Request>()]) found.push_back(Message::Read<Request>(body));
     });
     return found;
   }

@@ -20,7 +20,7 @@ class Handlers {
 };
 
 template <class T>
-std::uint32_t IdsOf() {
+std::uint32_t MessageKeyOf() {
   return Frames::Ids{static_cast<int>(T::kFamily), static_cast<int>(T::kMessage)}.Key();
 }
 
@@ -36,7 +36,7 @@ inline void Require(bool condition, Qm::ret_error_code otherwise) {
 // Handles a request that has no fixed answer.
 template <class Request>
 Handler On(std::function<void(Session&, const Request&)> run) {
-  return {Handler::Request, IdsOf<Request>(),
+  return {Handler::Request, MessageKeyOf<Request>(),
           [run](Session& player, std::string_view body) { run(player, *Message::Read<Request>(body)); }};
 }
 
@@ -49,7 +49,7 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
     if constexpr (requires { answer->res; }) {
       try {
         run(player, request, *answer);
-        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.StoreGranted();
+        if (answer->res == Qm::ret_error_code::ERROR_NONE) player.StoreGrantedRequest();
       } catch (const Refusal& refusal) {
         player.RollBack();
         answer->res = refusal.code;
@@ -64,7 +64,7 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
 // An inhabitant's reaction to a message it receives.
 template <class Push>
 Handler InhabitantReceives(void (*run)(Session& me, const Push&)) {
-  return {Handler::Push, IdsOf<Push>(),
+  return {Handler::Push, MessageKeyOf<Push>(),
           [run](Session& me, std::string_view body) { run(me, *Message::Read<Push>(body)); }};
 }
 

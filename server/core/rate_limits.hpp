@@ -9,14 +9,14 @@ namespace Server {
 
 class RateLimits {
  public:
-  bool IsSpent(const std::string& name, int times) const {
+  bool IsLimitReached(const std::string& name, int times) const {
     auto found = counts.find(name);
     return found != counts.end() && found->second.until > Time::Real() && found->second.times >= times;
   }
   // Counts an event. Returns false, without counting, if there were `times` within `seconds` of the first.
   bool Take(const std::string& name, int times, double seconds) {
     ForgetOld();
-    if (IsSpent(name, times)) return false;
+    if (IsLimitReached(name, times)) return false;
     Count& count = counts[name];
     if (count.until <= Time::Real()) count = {.until = Time::Real() + seconds};
     ++count.times;

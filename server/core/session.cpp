@@ -101,7 +101,7 @@ Store& Session::Records() { return server.store; }
 void Session::RollBack() { server.RollBack(); }
 
 // Repeats MayCharge for values read after paying. Stores the request's number, in case its answer is lost.
-void Session::StoreGranted() {
+void Session::StoreGrantedRequest() {
   Require(!server.catalogue.readings.isPaid || server.MayCharge(*this),
           Qm::ret_error_code::ERROR_SHOP_BUY_UNKNOWN);
   constexpr std::size_t kMost = 20;  // more answers than any client awaits
@@ -154,14 +154,14 @@ void Session::Refuse(std::string_view request, Qm::ret_error_code why) {
   Send(*answer);
 }
 
-void Session::SendLatest(const Message& message) {
+void Session::SendReplacingEarlier(const Message& message) {
   std::erase_if(server.outbox,
                 [&](auto& step) { return step.to.get() == this && step.kind == &message.Members(); });
   Send(message);
 }
 
 void Session::RunRateLimited(const std::string& name, double seconds, std::function<void(Session&)> job) {
-  Topic& topic = topics[name];
+  RateLimitedTopic& topic = topics[name];
   if (!topic.waiting && Time::Real() >= topic.until) {
     topic.until = Time::Real() + seconds;
     return job(*this);

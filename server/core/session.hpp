@@ -58,7 +58,8 @@ class Session : public std::enable_shared_from_this<Session> {
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // receives messages if there is no connection
   void RollBack();                                     // drops the job's changes and messages
-  void StoreGranted();  // stores the request's number; throws a Refusal if a release has changed its prices
+  void
+  StoreGrantedRequest();  // stores the request's number; throws a Refusal if a release has changed its prices
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {
@@ -71,7 +72,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void SendBatched(const Message& message) { Send(message, true); }
   // Answers with `why` and the request's members, by which windows match it; not if the answer has no `res`.
   void Refuse(std::string_view request, Qm::ret_error_code why);
-  void SendLatest(const Message& message);  // replaces messages of this type that the job has sent
+  void SendReplacingEarlier(const Message& message);  // replaces messages of this type that the job has sent
 
   // Rate limit for what a player can make the server send to others, since a client takes only a few messages
   // a frame. Runs the job at once, unless one of that topic ran within `seconds`: then it waits, and a later
@@ -95,7 +96,7 @@ class Session : public std::enable_shared_from_this<Session> {
 
  private:
   friend class GameServer;
-  struct Topic {
+  struct RateLimitedTopic {
     double until = -1;  // end of the current interval
     std::function<void(Session&)> waiting;
   };
@@ -116,7 +117,7 @@ class Session : public std::enable_shared_from_this<Session> {
   double newsFrom = 0;  // earliest time to send news
   int messageIndex = 0, silentMinutes = 0;
   bool waits = false, isQueued = false, isClosing = false;
-  std::map<std::string, Topic> topics;
+  std::map<std::string, RateLimitedTopic> topics;
 };
 
 }  // namespace Server

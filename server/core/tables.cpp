@@ -73,12 +73,12 @@ struct ShownPrices {
 
 // Returns a table as clients load it. Keeps the result for the tests: compressing takes a tenth of a second.
 CS_PacketBinFileRes PackTable(int number, const std::string& name, const std::string& rows) {
-  struct Packed {
+  struct PackedTable {
     std::string rows;
     CS_PacketBinFileRes table;
   };
   static std::mutex mutex;
-  static std::map<std::string, Packed> known;
+  static std::map<std::string, PackedTable> known;
   std::scoped_lock lock(mutex);
   auto& [packedRows, table] = known[name];
   if (table.buf && table.configtype == number && packedRows == rows) return table;

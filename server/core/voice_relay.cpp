@@ -66,7 +66,7 @@ void VoiceRelay::Received(const UdpListener::Peer& from, std::string_view bytes)
   if (speaker == speakers.end()) return RenewTickets(from.address);
   Session& player = *server.FindPlayer(speaker->second);
   lines.at(player.usersn).heard = Time::Real();
-  if (bytes.size() != kProbe) return PassVoice(player, bytes);
+  if (bytes.size() != kProbe) return RelayVoice(player, bytes);
   if (player.IsWithinRateLimit("relay", kMostInASecond, 1)) socket.Send(from, bytes);
 }
 
@@ -89,7 +89,7 @@ void VoiceRelay::RenewTickets(const std::string& address) {
       server.RunJob([&] { SendPort(player); });
 }
 
-void PassVoice(Session& speaker, std::string_view datagram) {
+void RelayVoice(Session& speaker, std::string_view datagram) {
   // Datagrams no longer than a probe would look like the relay's own.
   if (!speaker.room || datagram.size() <= kProbe || datagram.size() > kLargestVoice) return;
   bool hasTheWord = false;

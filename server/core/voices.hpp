@@ -5,7 +5,7 @@
 namespace Server {
 
 // Sends `datagram` to the speaker's room, if the speaker may speak, within limits.
-void PassVoice(Session& speaker, std::string_view datagram);
+void RelayVoice(Session& speaker, std::string_view datagram);
 
 // Asks whether a player may speak. Features that handle it set `hasTheWord`; otherwise nobody may.
 struct SpeakPermissionQuery {

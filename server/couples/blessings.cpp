@@ -67,7 +67,7 @@ void Bless(Session& player, const CS_PacketBlessReq& request, CS_PacketBlessRes&
   Couples::SendInfo(server, request.coupleid);
 }
 
-void ListOwn(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {
+void ListOwnBlessings(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBlessInfoRes& answer) {
   if (const int couple = Couples::Of(player.server, player.usersn))
     for (auto& blessing : Couples::Get(player.server, couple).blessings | std::views::reverse)
       answer.blessinfo.push_back(Renewed(player.server, blessing->usersn, *blessing));
@@ -111,7 +111,8 @@ void List(Session& player, const CS_PacketBlessListReq& request, CS_PacketBlessL
     });
 }
 
-const Handlers kBlessings{Answer(TellPrice), Answer(Bless), Answer(ListOwn), Answer(Delete), Answer(List)};
+const Handlers kBlessings{Answer(TellPrice), Answer(Bless), Answer(ListOwnBlessings), Answer(Delete),
+                          Answer(List)};
 
 }  // namespace
 

@@ -232,7 +232,7 @@ void Couples::Separate(GameServer& server, int number) {
     server.store.Get<Kept::Love>(partner).couple = 0;
     server.store.Get<Kept::Character>(partner).closeLevel = 0;
     Players::Base(server, partner).coupleinfo = nullptr;
-    Players::TellValues(server, partner);
+    Players::SendPlayerValues(server, partner);
   }
   ForgetRanking(server);
 }
@@ -266,7 +266,7 @@ void Couples::Publish(GameServer& server, int number) {
   for (int partner : couple.partners) {
     Players::Base(server, partner).coupleinfo = ShortInfo(server, number);
     if (std::exchange(server.store.Get<Kept::Character>(partner).closeLevel, couple.level) != couple.level)
-      Players::TellValues(server, partner);
+      Players::SendPlayerValues(server, partner);
   }
 }
 

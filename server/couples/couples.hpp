@@ -3,8 +3,8 @@
 // here, so that nobody has two partners.
 #include "client/protocol/records/couples.hpp"
 #include "server/couples/couples_kept.hpp"
+#include "server/player/mail_if_disconnected.hpp"
 #include "server/player/players.hpp"
-#include "server/player/write_if_lost.hpp"
 
 namespace Server::Couples {
 

@@ -41,7 +41,7 @@ void WalkTo(Session& me, double seconds, Spot spot) {
   });
 }
 
-void FollowOut(Session& me, const CS_PacketBabyInRoomRes& news) {
+void FollowPartnerOut(Session& me, const CS_PacketBabyInRoomRes& news) {
   if (news.inRoom) return;
   if (news.usersn == me.usersn) return Inhabitants::Release(me);
   me.Ask<CS_PacketBabyInRoomReq>(0);
@@ -68,7 +68,7 @@ void ImitatePartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   });
 }
 
-const Handlers kHomecoming{When(CallPartner), InhabitantReceives(FollowOut),
+const Handlers kHomecoming{When(CallPartner), InhabitantReceives(FollowPartnerOut),
                            InhabitantReceives(ImitatePartner)};
 
 }  // namespace

@@ -30,7 +30,7 @@ struct Stay {  // per session
   int couple = 0;
 };
 
-People& PeopleOf(Session& player) {
+People& PeopleInHouseOf(Session& player) {
   return player.server.notes.Of<Houses>().people[player.notes.Of<Stay>().couple];
 }
 
@@ -40,7 +40,7 @@ std::shared_ptr<PacketSlotUserInfo> FindPerson(const People& people, int usersn)
 }
 
 PacketSlotUserInfo* SlotOf(Session& player) {
-  return House::IsInside(player) ? FindPerson(PeopleOf(player), player.usersn).get() : nullptr;
+  return House::IsInside(player) ? FindPerson(PeopleInHouseOf(player), player.usersn).get() : nullptr;
 }
 
 void TellPartner(Session& player, const Message& news) {
@@ -102,9 +102,9 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   Square::Leave(player);
   if (!isBack && IsWithin(kFarthest, {request.posx, request.posy, request.posz}))
     person->posx = request.posx, person->posy = request.posy, person->posz = request.posz;
-  if (!isBack) PeopleOf(player).push_back(person);
+  if (!isBack) PeopleInHouseOf(player).push_back(person);
   answer->inRoom = true;
-  answer->userinfo = PeopleOf(player);
+  answer->userinfo = PeopleInHouseOf(player);
   TellPartner(player, *answer);
   player.Send(*answer);
   Raise(player, House::CameHome{});
@@ -142,7 +142,7 @@ void Walk(Session& player, const CS_PacketBabyWalkReq& request) {
 }
 
 bool IsFree(Session& player, SOCIAL_ROOM_POS pos, int point) {
-  return std::ranges::none_of(PeopleOf(player), [&](auto& other) {
+  return std::ranges::none_of(PeopleInHouseOf(player), [&](auto& other) {
     return other->baseinfo->usersn != player.usersn && other->pos == pos && other->point == point;
   });
 }
@@ -180,7 +180,7 @@ void ShowNewLooks(Session& player, const LooksChanged&) {
   auto news = Message::New<CS_PacketBabyInRoomRes>();
   news->usersn = player.usersn;
   news->inRoom = true;
-  news->userinfo = PeopleOf(player);
+  news->userinfo = PeopleInHouseOf(player);
   TellPartner(player, *news);
 }
 
@@ -215,7 +215,7 @@ bool House::IsInside(Session& player) { return player.notes.Of<Stay>().couple !=
 
 int House::PartnerInside(Session& player) {
   if (!IsInside(player)) return 0;
-  for (auto& person : PeopleOf(player)) {
+  for (auto& person : PeopleInHouseOf(player)) {
     const int usersn = person->baseinfo->usersn;
     Session* partner = usersn == player.usersn ? nullptr : player.server.FindPlayer(usersn);
     if (partner && IsInside(*partner)) return usersn;  // IsInside is false for a disconnected partner

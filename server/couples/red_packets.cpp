@@ -27,7 +27,7 @@ constexpr std::size_t kMostListed = 15;              // packets whose list, with
 
 using Packets = std::vector<std::shared_ptr<HongbaoInfo>>;
 
-Packets& PacketsHere(Session& player) {
+Packets& RedPacketsInRoom(Session& player) {
   Room* room = Rooms::Of(player);
   Require(room && Weddings::IsWeddingRoom(*room), ERROR_HONGBAO_SEND_NOTROOM);
   return player.server.store.Get<Kept::RedPackets>(Weddings::CoupleOf(*room)).packets;
@@ -66,7 +66,7 @@ void OfferRedPacket(Session& player, const CS_PacketHongbaoSendReq& request,
   answer.mcash = request.mcash;
   answer.cnt = request.cnt;
   answer.sourcesn = player.usersn;
-  auto& packets = PacketsHere(player);
+  auto& packets = RedPacketsInRoom(player);
   auto& choices = server.Rows<RedBag>("RedBag");
   const auto choice = std::ranges::find(choices, request.mcash, &RedBag::value);
   Require(choice != choices.end() && request.cnt >= choice->min && request.cnt <= choice->max,
@@ -113,7 +113,7 @@ void TransferDiamonds(GameServer& server, int giver, int receiver, int diamonds)
 
 void TakeShare(Session& player, const CS_PacketHongbaoGetReq& request, CS_PacketHongbaoGetRes& answer) {
   answer.id = request.id;
-  auto& packets = PacketsHere(player);
+  auto& packets = RedPacketsInRoom(player);
   const auto found = std::ranges::find(packets, request.id, &HongbaoInfo::id);
   Require(found != packets.end(), ERROR_HONGBAO_GET_NOCNT);
   auto& packet = **found;
@@ -137,7 +137,7 @@ Packets WithCurrentNames(GameServer& server, const Packets& packets) {
 
 void List(Session& player, const CS_PacketHongbaoInfoReq&, CS_PacketHongbaoInfoRes& answer) {
   if (Room* room = Rooms::Of(player); room && Weddings::IsWeddingRoom(*room))
-    answer.hongbao = WithCurrentNames(player.server, PacketsHere(player));
+    answer.hongbao = WithCurrentNames(player.server, RedPacketsInRoom(player));
 }
 
 void Refund(GameServer& server, const HongbaoInfo& packet) {

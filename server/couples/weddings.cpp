@@ -67,7 +67,7 @@ void RentGarden(Session& player, Kept::Couple& couple, const CS_PacketRoomCreate
                             Players::Base(server, couple.partners[1]).nick);
 }
 
-int GardenUntil(GameServer& server, Kept::Couple& couple) {
+int GardenEndTime(GameServer& server, Kept::Couple& couple) {
   LimitDeadline(couple.gardenUntil,
                 RentSeconds(server, couple.gardenKind == static_cast<int>(ROOMKIND::ROOMKIND_VIP_WEDDING)));
   return couple.gardenUntil;
@@ -111,7 +111,7 @@ void CallPartner(Room& room, Session& opener) {
 }
 
 // After reconnecting, repeats the call: to the opener's partner, or in the ceremony to both.
-void CallAgain(Session& player, const MissedMessagesRequested&) {
+void ResendGardenCall(Session& player, const MissedMessagesRequested&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
@@ -259,7 +259,7 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
 // Closes the room after the paid time, but not during the ceremony.
 void CloseWhenOver(Room& room) {
   const auto& garden = room.notes.Of<Garden>();
-  const int until = std::max(GardenUntil(room.server, HostCouple(room)),
+  const int until = std::max(GardenEndTime(room.server, HostCouple(room)),
                              garden.married + static_cast<int>(kLongestCeremony));
   if (Now() < until)
     room.After(until - Now(), CloseWhenOver);
@@ -283,7 +283,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   else
     Require(Choices::IsValidName(request.roomname), kTextNotAllowed);
   Require(Choices::IsValidPassword(request.passwd), kTextNotAllowed);
-  if (GardenUntil(server, couple) <= Now()) RentGarden(player, couple, request);
+  if (GardenEndTime(server, couple) <= Now()) RentGarden(player, couple, request);
   settings.roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   settings.stageid = StageFor(server, settings.roomkind);
 
@@ -301,7 +301,7 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
 // While true, inhabitants stay for players who reconnect.
 bool IsCeremonyOn(Room& room) { return !HostCouple(room).unthanked.empty(); }
 
-int SecondsLeft(Room& room) { return std::max(GardenUntil(room.server, HostCouple(room)) - Now(), 0); }
+int SecondsLeft(Room& room) { return std::max(GardenEndTime(room.server, HostCouple(room)) - Now(), 0); }
 
 void ForbidMoving(Room& room, int) {
   if (Weddings::IsWeddingRoom(room)) throw Refusal(ERROR_OPERATE_FAILED);
@@ -314,7 +314,7 @@ void ReportClosing(Room& room) {
 }
 
 const Handlers kWeddings{Answer(ListWeddings),
-                         When(CallAgain),
+                         When(ResendGardenCall),
                          InRoom<CS_PacketRoomWeddingStaffRes>(AssignRole),
                          InRoom<CS_PacketCoupleStartWeddingRes>(Marry),
                          On<CS_PacketRoomWeddingStaffRewardReq>(RequestRewards),

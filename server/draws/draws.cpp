@@ -42,7 +42,7 @@ bool MayDrawFree(Session& player) {
   return FreeDrawsLeft(player, kLottery) && Now() >= FreeDrawsToday(player).nextAt;
 }
 
-struct DotTimer {
+struct RedDotTimer {
   int until = 0;  // time of the next free draw, for which a timer runs
 };
 
@@ -51,7 +51,7 @@ void UpdateRedDot(Session& player) {
   if (player.isInhabitant) return;
   (MayDrawFree(player) ? Dots::Light : Dots::Clear)(player.server, player.usersn, REDPOINT::REDPOINT_LOTTERY);
   const int next = FreeDrawsToday(player).nextAt;
-  if (next > Now() && std::exchange(player.notes.Of<DotTimer>().until, next) != next)
+  if (next > Now() && std::exchange(player.notes.Of<RedDotTimer>().until, next) != next)
     player.After(next - Now() + 1, UpdateRedDot);
 }
 
@@ -79,7 +79,7 @@ void PayLottery(Session& player, bool isBatch, int shownPrice) {
   Prices::RequireShown(shownPrice, cost);
   Wallet::Pay(player, MONEYTYPE::MCASH, cost, ERROR_LOTTERY_NOMONEY);
   Players::Base(player.server, player.usersn).lottery += points;
-  Players::TellValues(player.server, player.usersn);
+  Players::SendPlayerValues(player.server, player.usersn);
 }
 
 void PaySpins(Session& player, int game, int spins, int shownPrice) {
@@ -173,11 +173,11 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
   answer.lotterylog = Renewed(player.server, Winners(player.server, kLottery));
 }
 
-void SendValues(Session& player, const CS_PacketUpdateMoneyReq&) {
-  Players::TellValues(player.server, player.usersn);
+void SendMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
+  Players::SendPlayerValues(player.server, player.usersn);
 }
 
-const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(SendValues),
+const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(SendMoney),
                       When<Square::Arrived>(UpdateRedDotOnEvent), When<NewDay>(UpdateRedDotOnEvent)};
 
 }  // namespace

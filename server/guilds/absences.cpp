@@ -55,7 +55,7 @@ void LeaveDesertedGuild(Session& me) {
         !asked || Now() - asked->founded >= Inhabitants::kWait || IsDeserted(server, *asked))
       me.Ask<CS_PacketGuildCancelMyAppListReq>(0, [&](auto& request) { request.guildid = number; });
   const auto* guild = Guilds::Find(server, mine.guild);
-  if (guild && IsDeserted(server, *guild) && !Battles::MustStay(server, me.usersn)) Guilds::Quit(me);
+  if (guild && IsDeserted(server, *guild) && !Battles::MustStayInGuild(server, me.usersn)) Guilds::Quit(me);
 }
 
 void LeaveDesertedGuilds(Session& head, const GuildFounded&) {

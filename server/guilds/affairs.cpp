@@ -77,7 +77,7 @@ void SetNeedsApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& req
   auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
-  Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
+  Guilds::AcceptAllApplicants(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::RefreshGuildPages(player.server, place.guild);
 }
 
@@ -172,7 +172,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;
-  Guilds::AcceptWaiting(player.server, Guilds::Of(player.server, player.usersn));
+  Guilds::AcceptAllApplicants(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::RefreshGuildPages(player.server, guild, player.usersn);
 }
 

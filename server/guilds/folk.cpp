@@ -21,7 +21,7 @@ namespace {
 constexpr double kReads = 3, kSignsAfter = 12, kHearsOfIt = 6, kApart = 5;
 constexpr int kJoinANewOne = 3;
 
-struct Club {
+struct TownGuild {
   const char* text;  // catalogue text: name and notice, split by "|"
   int level, days;   // guild's level, and days since its founding
   bool isOpen;
@@ -29,7 +29,7 @@ struct Club {
   std::vector<const char*> people;  // head and deputy first
 };
 
-const Club kClubs[] = {
+const TownGuild kClubs[] = {
     {"server_guild_bells",
      8,
      200,
@@ -66,7 +66,7 @@ int ExperienceOf(GameServer& server, const Kept::Guild& guild) {
 
 // Simulates the guild's past: its members' contributions add up to its experience, and they have danced and
 // sung together since it was founded.
-void SimulatePast(GameServer& server, const Club& club) {
+void SimulatePast(GameServer& server, const TownGuild& club) {
   const int founder = Inhabitants::Named(server, club.people[0]).usersn;
   auto& guild = *Guilds::Find(server, Guilds::Of(server, founder));
   const bool isOurs = guild.members.front()->usersn == founder;  // false for a player's guild
@@ -98,7 +98,7 @@ void SimulatePast(GameServer& server, const Club& club) {
   }
 }
 
-void CreateClub(GameServer& server, const Club& club) {
+void CreateTownGuild(GameServer& server, const TownGuild& club) {
   auto numberOf = [&](const char* nick) { return Inhabitants::Named(server, nick).usersn; };
   if (Guilds::Of(server, numberOf(club.people[0]))) return SimulatePast(server, club);
   const std::string text = server.catalogue.Text(club.text);
@@ -122,8 +122,8 @@ void CreateClub(GameServer& server, const Club& club) {
   SimulatePast(server, club);
 }
 
-void CreateClubs(GameServer& server) {
-  for (auto& club : kClubs) SkipIfDamaged(server, [&] { CreateClub(server, club); });
+void CreateTownGuilds(GameServer& server) {
+  for (auto& club : kClubs) SkipIfDamaged(server, [&] { CreateTownGuild(server, club); });
 }
 
 void ReadApplications(Session& me) { me.Ask<CS_PacketGuildMyInfoReq>(kReads); }
@@ -190,7 +190,7 @@ void AnswerPending(GameServer& server, int number) {
 
 void AnswerAllPending(GameServer& server) { ForEachRecord<Kept::Guild>(server, AnswerPending); }
 
-const Handlers kGuildFolk{OnServerStart(CreateClubs),
+const Handlers kGuildFolk{OnServerStart(CreateTownGuilds),
                           OnServerStart([](GameServer& server) { Every(server, kHour, AnswerAllPending); }),
                           InhabitantReceives(ReadNews),
                           InhabitantReceives(AcceptApplicants),

@@ -70,7 +70,7 @@ std::shared_ptr<GuildInfoDetail> DetailOf(GameServer& server, int number, const 
   return detail;
 }
 
-std::shared_ptr<GuildMemberInfo> PersonInfo(Session& reader, int usersn) {
+std::shared_ptr<GuildMemberInfo> MemberInfoOf(Session& reader, int usersn) {
   auto& server = reader.server;
   auto& membership = server.store.Get<Kept::Membership>(usersn);
   auto person = std::make_shared<GuildMemberInfo>();
@@ -146,10 +146,10 @@ void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuild
   answer.icon = guild->badges;
   if (Guilds::MayAccept(server, me))
     for (int usersn : guild->applicants)
-      SkipIfDamaged(server, [&] { answer.appuser.push_back(PersonInfo(player, usersn)); });
+      SkipIfDamaged(server, [&] { answer.appuser.push_back(MemberInfoOf(player, usersn)); });
   for (auto& member : guild->members)
     SkipIfDamaged(server, [&] {
-      auto& person = *answer.memberlist.emplace_back(PersonInfo(player, member->usersn));
+      auto& person = *answer.memberlist.emplace_back(MemberInfoOf(player, member->usersn));
       person.duty = member->duty;
       person.contribute_here = member->given;
       person.offlinesec = person.isonline ? 0 : Now() - member->seen;
@@ -315,7 +315,7 @@ void ResendInvitation(Session& player, const MissedMessagesRequested&) {
 void Quit(Session& player, const CS_PacketGuildQuitReq&, CS_PacketGuildQuitRes&) {
   auto place = Guilds::RequireMember(player, ERROR_GUILD_QUIT_NO_GUILD);
   Require(place.me.duty != Guilds::kHead || place.guild.members.size() == 1, ERROR_GUILD_QUIT_ADMIN);
-  Require(!Battles::MustStay(player.server, player.usersn), ERROR_GUILD_QUIT_BATTLE);
+  Require(!Battles::MustStayInGuild(player.server, player.usersn), ERROR_GUILD_QUIT_BATTLE);
   Guilds::Quit(player);
 }
 

@@ -47,7 +47,7 @@ struct Form {
   }
   // Returns the player, who may be offline: many ask about a lost connection.
   int Player() const {
-    const int holder = Uploads::HolderOf(game, request.ticket);
+    const int holder = Uploads::TicketHolder(game, request.ticket);
     const bool isNamed = request.fields.contains("uid");
     Check(holder && (!isNamed || Text("uid") == Format("{0}{1}", FeedbackForm::kProduct, holder)), kStranger);
     return holder;
@@ -144,7 +144,7 @@ void AcceptPicture(const Form& form, Json& reply) {
   bool hasRoom = false;
   const std::string text = form.Text(kPicture);
   form.game.Do([&, size = text.size()] {
-    player = Uploads::HolderOf(form.game, form.request.ticket);
+    player = Uploads::TicketHolder(form.game, form.request.ticket);
     hasRoom = player && Uploads::ReserveSpace(form.game, form.request.address, size);
   });
   Check(player, kStranger);

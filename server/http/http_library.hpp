@@ -7,7 +7,7 @@
 #define CPPHTTPLIB_BROTLI_SUPPORT
 #include <httplib.h>
 
-#include "server/http/callers.hpp"
+#include "server/http/client_threads.hpp"
 
 class HttpLibrary : public httplib::Server {
  public:

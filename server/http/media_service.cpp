@@ -47,7 +47,7 @@ class Form {
     std::string refusal;
     const bool isKept = service.game.Do([&] {
       try {
-        const int holder = Uploads::HolderOf(service.game, ticket);
+        const int holder = Uploads::TicketHolder(service.game, ticket);
         if (request.method != "POST" || !holder || holder != Number("usersn"))
           throw Uploads::Refused("server_media_stranger");
         if (Session* player = service.game.FindPlayer(holder)) return job(*player);
@@ -83,7 +83,7 @@ void Upload(const Form& form, Json& reply) {
   form.RunAsPlayer([&](Session& player) {
     const int id = Uploads::Add(player, upload, file);
     reply.Set("url", Uploads::PublicUrl(player.server, id));
-    if (Uploads::IsShare(upload)) reply.Set("media_url", Uploads::PublicUrl(player.server, id));
+    if (Uploads::IsExternalShare(upload)) reply.Set("media_url", Uploads::PublicUrl(player.server, id));
     reply.Set("mediaid", std::to_string(id));
   });
   file.Keep();
@@ -122,7 +122,7 @@ void ServeMedia(HttpServer& web, GameServer& game, const std::string& folder, co
   TemporaryFile::DeleteAll(folder);
   Service service{game, folder, key, nullptr};
   game.Do([&] {
-    game.notes.Of<MediaPlace>() = {web.Port(), folder};
+    game.notes.Of<UploadSettings>() = {web.Port(), folder};
     service.words = std::make_shared<const Catalogue>(game.catalogue);
   });
   web.Serve(Format("/{0}", Uploads::kFilesPath), folder);

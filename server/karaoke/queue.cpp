@@ -50,14 +50,14 @@ void RemoveSong(Room& room, int owner, int by, bool hasMadeWay = false) {
   });
 }
 
-bool MayChange(Session& player) {
+bool IsWithinChangeLimit(Session& player) {
   constexpr int kTimes = 10, kSeconds = 5;
   return player.IsWithinRateLimit("karaoke", kTimes, kSeconds);
 }
 
 // Replaces the player's waiting song, if any; the current song stays.
 void SelectSong(Room& room, Session& player, const CS_PacketRoomSelectSongReq& request) {
-  if (!HasSingingTurns(room) || !Song(room.server, request.song) || !MayChange(player)) return;
+  if (!HasSingingTurns(room) || !Song(room.server, request.song) || !IsWithinChangeLimit(player)) return;
   auto& queue = Queue(room);
   auto waiting = queue.begin() + (Singer(room) ? 1 : 0);
   if (auto own = std::ranges::find(waiting, queue.end(), player.usersn, &AnchorSong::usersn);
@@ -109,19 +109,21 @@ void Reseat(Room& room, int slot, EPOS pos) {
 void TakeSeat(Room& room, Session& player, const CS_PacketRoomSetPosReq& request) {
   const bool mayChoose = HasSingingTurns(room) || (Anchors::Of(room) && request.pos == EPOS::E_OBSERVE);
   Require(mayChoose, ERROR_OPERATE_FAILED);
-  Require(MayChange(player), ERROR_ROOM_ACTION_CD);
+  Require(IsWithinChangeLimit(player), ERROR_ROOM_ACTION_CD);
   Reseat<CS_PacketRoomSetPosRes>(room, room.SlotOf(player.usersn), request.pos);
 }
 
 void SeatGuest(Room& room, Session& player, const CS_PacketAchorShowReq& request) {
   Require(Anchors::Of(room) == player.usersn, ERROR_OPERATE_FAILED);
   Require(!request.usersn || room.PlayerIn(request.slot) == request.usersn, kTheyHaveLeft);
-  Require(MayChange(player), ERROR_ROOM_ACTION_CD);
+  Require(IsWithinChangeLimit(player), ERROR_ROOM_ACTION_CD);
   Reseat<CS_PacketAchorShowRes>(room, request.slot, request.pos);
 }
 
 void OpenSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& request) {
-  if (room.info.mastersn != player.usersn || !IsGuestSeat(room, request.ktvpos) || !MayChange(player)) return;
+  if (room.info.mastersn != player.usersn || !IsGuestSeat(room, request.ktvpos) ||
+      !IsWithinChangeLimit(player))
+    return;
   int& seat = room.info.ktvpos[static_cast<int>(request.ktvpos)];
   if (seat != kFreeSeat && seat != kClosedSeat) return;
   seat = request.open ? kFreeSeat : kClosedSeat;

@@ -48,7 +48,7 @@ int ScoreOf(Room& room) {
 }
 
 // Sends the first song's removal, which tells clients that the singer stopped.
-void TellOfStop(Room& room) {
+void TellSingerStopped(Room& room) {
   const AnchorSong& song = Queue(room).front();
   if (Anchors::Of(room))
     return room.Tell<CS_PacketAchorDelsongRes>([&](auto& push) {
@@ -60,7 +60,7 @@ void TellOfStop(Room& room) {
 
 // Removes a song that was disabled while it was in the queue.
 void DropLostSong(Room& room, Session& singer) {
-  TellOfStop(room);
+  TellSingerStopped(room);
   auto& queue = Queue(room);
   if (Anchors::Of(room)) Anchors::PayOrRefund(room, queue.front(), false);
   queue.erase(queue.begin());
@@ -90,7 +90,7 @@ void EndSong(Room& room, bool isWhole) {
       RoomListener::CallGuarded("the end of a song", &RoomHooks::roundEnds, room, results->record);
     } else {
       record.star_num = record.star_desc = 0;
-      TellOfStop(room);
+      TellSingerStopped(room);
     }
   }
   Queue(room).erase(Queue(room).begin());

@@ -32,7 +32,7 @@ struct Performance {
 
 float SecondsOf(int samples) { return static_cast<float>(samples) / kRate; }
 
-std::string NextBlock(Performance& act) {
+std::string NextVoicePacket(Performance& act) {
   const std::int16_t* samples = &act.samples[act.sung];
   AudioUDPPackage packet;
   packet.buffer = Bytes(act.codec.Encode(samples, kBlock));
@@ -57,7 +57,7 @@ void ContinueSinging(Session& me, const std::shared_ptr<Performance>& act) {
   if (now > act->seconds) return me.Ask<CS_PacketGameEndReq>(0, [](auto& ask) { ask.score = kSungToTheEnd; });
   const int due = std::min(static_cast<int>(now * kRate), static_cast<int>(act->samples.size()));
   act->sung = std::max(act->sung, due - kRate);  // after a stall, skip to the song's position
-  while (act->sung + kBlock <= due) PassVoice(me, NextBlock(*act));
+  while (act->sung + kBlock <= due) RelayVoice(me, NextVoicePacket(*act));
   for (; !act->lineEnds.empty() && act->lineEnds.front() < now; act->lineEnds.pop_front())
     me.Ask<CS_PacketGameInGameReq>(0, [](auto& ask) {
       ask.echo = std::make_shared<PacketInGameEcho>();

@@ -31,10 +31,10 @@ void UpdatePhotoCount(Session& player) {
     Players::Base(player.server, player.usersn).photos =
         static_cast<int>(Albums::PhotosOf(player.server, player.usersn).size());
 }
-void CountNew(Session& player, const Uploaded&) { UpdatePhotoCount(player); }
-void CountDeleted(Session& player, const UploadDeleted&) { UpdatePhotoCount(player); }
+void CountNewPhoto(Session& player, const Uploaded&) { UpdatePhotoCount(player); }
+void CountDeletedPhoto(Session& player, const UploadDeleted&) { UpdatePhotoCount(player); }
 
-const Handlers kAlbums{Answer(List), When(CountNew), When(CountDeleted)};
+const Handlers kAlbums{Answer(List), When(CountNewPhoto), When(CountDeletedPhoto)};
 
 }  // namespace
 

@@ -37,7 +37,7 @@ void RequireSmallRecording(std::string_view bytes) {
 }  // namespace
 
 void Uploads::CheckContent(const Kept::Upload& upload, std::string_view bytes) {
-  if (IsShare(upload) || IsVoice(upload)) return;
+  if (IsExternalShare(upload) || IsVoice(upload)) return;
   try {
     if (upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO))
       RequireSmallPicture(bytes);

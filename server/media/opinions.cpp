@@ -100,7 +100,7 @@ constexpr std::array kNewsOfUploads{MessageType::MessageType_Zan, MessageType::M
                                     MessageType::MessageType_Video};
 
 // Returns the kind of news for the owner; none for a play.
-std::optional<MessageType> NewsOf(EVALUATE_TYPE type, const Kept::Upload& upload) {
+std::optional<MessageType> NewsTypeOf(EVALUATE_TYPE type, const Kept::Upload& upload) {
   using enum MessageType;
   if (type == EVALUATE_TYPE::EVALUATE_PRAISE) return MessageType_Zan;
   if (type == EVALUATE_TYPE::EVALUATE_FLOWER) return MessageType_Flower;
@@ -152,7 +152,7 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
       Require(false, ERROR_OPERATE_FAILED);
   }
   UpdateSums(player.server, request.mediaid);
-  const auto news = NewsOf(request.type, player.server.store.Get<Kept::Upload>(id));
+  const auto news = NewsTypeOf(request.type, player.server.store.Get<Kept::Upload>(id));
   if (news && !isOwn) News::WriteAbout(player.server, owner, *news, player.usersn, id);
   Raise(player, UploadEvaluated{id, request.type});
 }
@@ -220,7 +220,7 @@ void DeleteComment(Session& player, const CS_PacketMediaRecordDelReq& request,
       std::ranges::any_of(records, [&](auto& one) { return IsComment(one) && one->usersn == author; });
   if (hasSaidMore) return;
   News::Withdraw(player.server, owner, [&](auto& news) {
-    return news.type == NewsOf(EVALUATE_TYPE::EVALUATE_COMMENT, kept) && news.from == author &&
+    return news.type == NewsTypeOf(EVALUATE_TYPE::EVALUATE_COMMENT, kept) && news.from == author &&
            std::cmp_equal(news.about, upload);
   });
 }
@@ -251,7 +251,7 @@ const Handlers kOpinions{Answer(Evaluate),      Answer(List),         Answer(Del
 bool Opinions::IsShared(GameServer& server, std::uint64_t id) {
   if (id == 0 || id > static_cast<std::uint64_t>(server.store.Get<Kept::UploadCount>().last)) return false;
   const auto& upload = server.store.Get<Kept::Upload>(static_cast<int>(id));
-  return upload.owner != 0 && !Uploads::IsShare(upload) && !Uploads::IsVoice(upload) &&
+  return upload.owner != 0 && !Uploads::IsExternalShare(upload) && !Uploads::IsVoice(upload) &&
          upload.type != static_cast<int>(MEDIA_TYPE::MEDIA_HEADICON);
 }
 

@@ -48,7 +48,7 @@ void AddAlbumPhotos(GameServer& server) {
         Format("{0}/{1}/{2}", server.options.content, Uploads::kShippedFolder, photo.file);
     upload.md5 = Md5(Files::Read(path).value());
     upload.date = Now();
-    const int id = Uploads::AddShipped(owner, upload);
+    const int id = Uploads::AddBundled(owner, upload);
     for (auto& [who, text] : photo.remarks) {
       Session& friendly = Inhabitants::Named(server, who);
       SendOpinion(friendly, id, EVALUATE_TYPE::EVALUATE_PRAISE);

@@ -45,14 +45,14 @@ const Recording& FindRecording(GameServer& server, int id) {
   return recordings.emplace(id, Recording{id, upload, home}).first->second;
 }
 
-bool IsOfFriends(const ListFilter& shelf) {
+bool IsFriendsList(const ListFilter& shelf) {
   return shelf.mode == MEDIA_INFO_MODE::MEDIA_FRIEND || shelf.mode == MEDIA_INFO_MODE::MEDIA_LASTFRIEND;
 }
 
 bool MatchesFilter(const ListFilter& shelf, Session& reader, const Kept::Upload& upload) {
-  return Uploads::IsRecording(upload) && !Uploads::IsShare(upload) &&
+  return Uploads::IsRecording(upload) && !Uploads::IsExternalShare(upload) &&
          (shelf.type == MEDIA_TYPE::MEDIA_VIDEO || upload.type == static_cast<int>(shelf.type)) &&
-         (!IsOfFriends(shelf) || Relations::Follows(reader.server, reader.usersn, upload.owner));
+         (!IsFriendsList(shelf) || Relations::Follows(reader.server, reader.usersn, upload.owner));
 }
 
 // Limits each address to half of each page while there are others. Does nothing for up to three pages.
@@ -88,7 +88,7 @@ std::vector<const Recording*> ListRecordings(Session& reader, const ListFilter& 
     });
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
     std::ranges::stable_sort(found, std::greater(), [](auto* one) { return one->upload.goals; });
-  if (isOwn || IsOfFriends(shelf)) return found;
+  if (isOwn || IsFriendsList(shelf)) return found;
   return LimitAddressesPerPage(found, reader.server.notes.Of<Cache>().homes.size());
 }
 
@@ -135,7 +135,7 @@ void SendEntry(Session& player, const CS_PacketMediaGetByIDReq& request, CS_Pack
     answer.info = Opinions::Entry(player, static_cast<int>(request.mediaid));
 }
 
-void ChangeCount(Session& owner, int change) {
+void ChangeRecordingCount(Session& owner, int change) {
   if (!Players::Exists(owner.server, owner.usersn)) return;
   auto& count = Players::Base(owner.server, owner.usersn).medias;
   count = std::max(count + change, 0);
@@ -144,16 +144,16 @@ void ChangeCount(Session& owner, int change) {
 void AddToLibrary(Session& owner, const Uploaded& news) {
   if (!Uploads::IsRecording(owner.server.store.Get<Kept::Upload>(news.id))) return;
   owner.server.store.Get<Kept::Library>().ids.push_back(news.id);
-  ChangeCount(owner, 1);
+  ChangeRecordingCount(owner, 1);
 }
 
 void RemoveFromLibrary(Session& owner, const UploadDeleted& news) {
   owner.server.notes.Of<Cache>().recordings.erase(news.id);
-  if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) ChangeCount(owner, -1);
+  if (std::erase(owner.server.store.Get<Kept::Library>().ids, news.id)) ChangeRecordingCount(owner, -1);
 }
 
 // Sends one recording to an open library, as page 0.
-void TellReader(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
+void SendToOpenLibrary(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
   Session* reader = server.FindPlayer(usersn);
   if (!reader || !reader->notes.Of<OpenList<Kept::Library>>().MayBeOpen()) return;
   auto news = Message::New<CS_PacketGetMediaInfoRes>();
@@ -167,7 +167,7 @@ void TellReader(GameServer& server, int usersn, int id, MEDIA_INFO_MODE mode) {
 void TellOwner(Session& player, const UploadEvaluated& news) {
   const auto& upload = player.server.store.Get<Kept::Upload>(news.id);
   if (Uploads::IsRecording(upload))
-    TellReader(player.server, upload.owner, news.id, MEDIA_INFO_MODE::MEDIA_ME);
+    SendToOpenLibrary(player.server, upload.owner, news.id, MEDIA_INFO_MODE::MEDIA_ME);
 }
 
 void TellFriends(Session& owner, const Uploaded& news) {
@@ -175,7 +175,7 @@ void TellFriends(Session& owner, const Uploaded& news) {
   for (Session* player : owner.server.Players())
     SkipIfDamaged(owner.server, [&] {
       if (Relations::Follows(owner.server, player->usersn, owner.usersn))
-        TellReader(owner.server, player->usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
+        SendToOpenLibrary(owner.server, player->usersn, news.id, MEDIA_INFO_MODE::MEDIA_FRIEND);
     });
 }
 

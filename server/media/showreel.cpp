@@ -116,7 +116,7 @@ void ShareRecordings(GameServer& server) {
     const auto known = std::ranges::find_if(
         ids, [&](int id) { return server.store.Get<Kept::Upload>(id).shipped == one.file; });
     const bool isNew = known == ids.end();
-    const int id = isNew ? Uploads::AddShipped(*owner, upload) : *known;
+    const int id = isNew ? Uploads::AddBundled(*owner, upload) : *known;
     if (isNew) AddRemarks(*owner, id, turn);
     if (!server.store.Get<Kept::Reception>(id).flowers) LetFansRate(*owner, id, turn);
     auto& kept = server.store.Get<Kept::Upload>(id);  // the file may have changed
@@ -133,7 +133,7 @@ bool HasVisited(GameServer& server, int id, int usersn) {
 }
 
 // Lets inhabitants watch a player's recording.
-void SendVisitors(GameServer& server, int id) {
+void LetInhabitantsWatch(GameServer& server, int id) {
   constexpr double kFirst = 8, kApart = 7;
   const auto& people = Inhabitants::All(server);
   for (int i = 0; i < kVisitors; ++i) {
@@ -155,7 +155,7 @@ bool IsOfAPlayer(GameServer& server, const Kept::Upload& upload) {
 
 void VisitNewRecording(Session& owner, const Uploaded& news) {
   if (IsOfAPlayer(owner.server, owner.server.store.Get<Kept::Upload>(news.id)))
-    SendVisitors(owner.server, news.id);
+    LetInhabitantsWatch(owner.server, news.id);
 }
 
 // Makes up for visits lost in a shutdown.
@@ -165,7 +165,7 @@ void ResumeVisits(GameServer& server) {
       const auto& reception = server.store.Get<Kept::Reception>(id);
       if (reception.flowers + reception.eggs < kVisitors &&
           IsOfAPlayer(server, server.store.Get<Kept::Upload>(id)))
-        SendVisitors(server, id);
+        LetInhabitantsWatch(server, id);
     });
 }
 

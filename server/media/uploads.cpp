@@ -37,7 +37,7 @@ std::string MakeSecret() {
 
 std::size_t SizeLimitOf(const Kept::Upload& upload) {
   if (Uploads::IsVoice(upload)) return kLargestVoice;
-  if (Uploads::IsShare(upload)) return kLargestRecording;
+  if (Uploads::IsExternalShare(upload)) return kLargestRecording;
   return upload.type <= static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kLargestPicture : kLargestRecording;
 }
 
@@ -47,7 +47,7 @@ std::string FileName(GameServer& server, int id) {
 }
 
 std::string FilePath(GameServer& server, int id) {
-  return Files::Join(server.notes.Of<MediaPlace>().folder, FileName(server, id));
+  return Files::Join(server.notes.Of<UploadSettings>().folder, FileName(server, id));
 }
 
 std::string HostFor(Session& player) {
@@ -56,7 +56,7 @@ std::string HostFor(Session& player) {
 
 std::string UrlAt(const std::string& host, GameServer& server, int id) {
   const auto& shipped = server.store.Get<Kept::Upload>(id).shipped;
-  return Format("http://{0}:{1}/{2}{3}", host, server.notes.Of<MediaPlace>().port,
+  return Format("http://{0}:{1}/{2}{3}", host, server.notes.Of<UploadSettings>().port,
                 shipped.empty() ? Uploads::kFilesPath : Uploads::kShippedPath,
                 shipped.empty() ? FileName(server, id) : shipped);
 }
@@ -70,7 +70,7 @@ void CheckSharedRecordings(Session& owner, const Kept::Upload& upload) {
   int others = 0;
   for (int id : owner.My<Kept::Uploads>().ids) {
     const auto& other = owner.server.store.Get<Kept::Upload>(id);
-    if (other.type != upload.type || Uploads::IsShare(other)) continue;
+    if (other.type != upload.type || Uploads::IsExternalShare(other)) continue;
     Check(other.md5 != upload.md5, "server_media_again");
     ++others;
   }
@@ -118,14 +118,14 @@ int StoreUpload(Session& owner, const Kept::Upload& upload, TemporaryFile* file 
   if (file) file->MoveTo(FilePath(owner.server, id));
   kept.owner = owner.usersn;
   owner.My<Kept::Uploads>().ids.push_back(id);
-  if (!Uploads::IsShare(upload)) Raise(owner, Uploaded{id});
+  if (!Uploads::IsExternalShare(upload)) Raise(owner, Uploaded{id});
   return id;
 }
 
 void SendServiceUrl(Session& player, const CS_PacketGetPhpSvrInfoReq& request,
                     CS_PacketGetPhpSvrInfoRes& answer) {
   answer.mode = request.mode;
-  answer.port = player.server.notes.Of<MediaPlace>().port;
+  answer.port = player.server.notes.Of<UploadSettings>().port;
   if (!answer.port) return;
   auto& tickets = player.server.notes.Of<Tickets>();
   auto& ticket = tickets.ofPlayer[player.usersn];
@@ -169,7 +169,7 @@ bool Uploads::IsVoice(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(MEDIA_TYPE::MEDIA_VIDEO) && upload.name == "record";
 }
 
-int Uploads::HolderOf(GameServer& server, const std::string& ticket) {
+int Uploads::TicketHolder(GameServer& server, const std::string& ticket) {
   const auto& holders = server.notes.Of<Tickets>().holders;
   const auto holder = holders.find(ticket);
   return holder == holders.end() ? 0 : holder->second;
@@ -177,12 +177,12 @@ int Uploads::HolderOf(GameServer& server, const std::string& ticket) {
 
 bool Uploads::IsKnownTicket(GameServer& server, const std::string& ticket) {
   bool isTicket = false;
-  server.Do([&] { isTicket = HolderOf(server, ticket); });
+  server.Do([&] { isTicket = TicketHolder(server, ticket); });
   return isTicket;
 }
 
 bool Uploads::ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes) {
-  const auto& place = server.notes.Of<MediaPlace>();
+  const auto& place = server.notes.Of<UploadSettings>();
   auto& today = server.notes.Of<UploadedToday>();
   if (SetToToday(today.day)) today.from.clear();
   std::error_code noFolder;  // the folder does not exist yet: no limit
@@ -215,11 +215,11 @@ int Uploads::Add(Session& owner, Kept::Upload upload, TemporaryFile& file) {
   return id;
 }
 
-int Uploads::AddShipped(Session& owner, const Kept::Upload& upload) { return StoreUpload(owner, upload); }
+int Uploads::AddBundled(Session& owner, const Kept::Upload& upload) { return StoreUpload(owner, upload); }
 
 void Uploads::Delete(Session& owner, int id) {
   Check(std::erase(owner.My<Kept::Uploads>().ids, id) > 0, "server_media_unknown");
-  if (!IsShare(owner.server.store.Get<Kept::Upload>(id))) Raise(owner, UploadDeleted{id});
+  if (!IsExternalShare(owner.server.store.Get<Kept::Upload>(id))) Raise(owner, UploadDeleted{id});
   owner.server.After(0, [file = FilePath(owner.server, id)] { Files::Delete(file); });  // unless rolled back
   auto& upload = owner.server.store.Get<Kept::Upload>(id);
   upload.type = std::exchange(upload, {}).type;  // the type tells later viewers what is gone

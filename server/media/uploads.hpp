@@ -34,7 +34,7 @@ struct Tickets {  // server state; valid even offline, to report a bad connectio
   std::map<std::string, int> holders;
 };
 
-struct MediaPlace {  // server state: where uploads go; port 0: no service
+struct UploadSettings {  // server state: where uploads go; port 0: no service
   int port = 0;
   std::string folder;
   // Limits per address, since guest accounts are free, and in total, since nobody could sign in or buy with a
@@ -54,16 +54,16 @@ struct Refused : std::runtime_error {  // `what` is the key of the text shown
 };
 
 // The forms do not prove who sends them, so each player gets URLs that end in a secret ticket.
-int HolderOf(GameServer& server, const std::string& ticket);        // even if offline; 0: unknown
+int TicketHolder(GameServer& server, const std::string& ticket);    // even if offline; 0: unknown
 bool IsKnownTicket(GameServer& server, const std::string& ticket);  // call it from other threads only
 bool ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes);  // false if full
 
 // True for files shared outside the game: `type` is no MEDIA_TYPE, and no event is raised.
-inline bool IsShare(const Kept::Upload& upload) { return upload.name == "share"; }
+inline bool IsExternalShare(const Kept::Upload& upload) { return upload.name == "share"; }
 
 bool IsVoice(const Kept::Upload& upload);  // a voice message in a chat
 inline bool IsPhoto(const Kept::Upload& upload) {
-  return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_PHOTO) && !IsShare(upload);
+  return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_PHOTO) && !IsExternalShare(upload);
 }
 inline bool IsRecording(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_KTV) ||
@@ -74,7 +74,7 @@ inline bool IsRecording(const Kept::Upload& upload) {
 void CheckUpload(Session& owner, const std::string& address, const Kept::Upload& upload);
 int Add(Session& owner, Kept::Upload upload, TemporaryFile& file);
 void Delete(Session& owner, int id);
-int AddShipped(Session& owner, const Kept::Upload& upload);  // its file is in the server's content
+int AddBundled(Session& owner, const Kept::Upload& upload);  // its file is in the server's content
 std::string UrlFor(Session& reader, int id);
 std::string PublicUrl(GameServer& server, int id);  // uses options.address
 

@@ -101,7 +101,7 @@ void Vip::CountPayment(Session& player, const std::string& product, int price) {
          paid.total >= ValueOf(player, "VIP_EXP_", level + 1))
     ++level;
   if (level != before) Raise(player, LooksChanged{});  // others see the new VIP mark
-  Players::TellValues(player.server, player.usersn);
+  Players::SendPlayerValues(player.server, player.usersn);
   if (product.starts_with("month")) ProlongCard(player, product);
 }
 

@@ -30,7 +30,8 @@ const CatalogueItem& RequireItem(GameServer& server, int code) {
 }
 
 void TellBagChanged(GameServer& server, int usersn) {
-  if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*Message::New<CS_PacketUpdateBagRes>());
+  if (Session* player = server.FindPlayer(usersn))
+    player->SendReplacingEarlier(*Message::New<CS_PacketUpdateBagRes>());
 }
 
 // Money, points and pets are catalogue items, so that rewards can name them. False for other items.
@@ -77,7 +78,7 @@ bool RefundItsPrice(GameServer& server, int usersn, const CatalogueItem& thing, 
   return true;
 }
 
-int CountPockets(GameServer& server, int usersn) {
+int CountBagExtensions(GameServer& server, int usersn) {
   auto* pockets = Bag::Find(server, usersn, kPocket);
   return pockets ? pockets->itemcnt : 0;
 }
@@ -91,7 +92,7 @@ bool HasSlotFor(GameServer& server, int usersn, int code) {
     return code != kPocket && thing && TypeOf(*thing) != BIGTYPE_FRAG;
   };
   int places = server.catalogue.Value("BAG_LIMIT");
-  if (const int pockets = CountPockets(server, usersn))
+  if (const int pockets = CountBagExtensions(server, usersn))
     places += pockets * server.catalogue.Value("BAG_POCKET");
   return !takesAPlace(code) || Bag::Find(server, usersn, code) ||
          std::ranges::count_if(Bag::Items(server, usersn),
@@ -160,7 +161,7 @@ void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemE
 
 void BuySlots(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBagRes&) {
   auto& server = player.server;
-  Require(CountPockets(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
+  Require(CountBagExtensions(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
   Bag::Give(server, player.usersn, kPocket, 1, ERROR_ITEM_BUY_BAG_FAILED);
   server.catalogue.readings.NoteRead("BAG_POCKET");  // so that MayCharge checks the pocket's size

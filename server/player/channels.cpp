@@ -13,13 +13,13 @@ using namespace Qm;
 
 namespace {
 
-struct Planet {  // a group of channels
+struct ChannelGroup {  // a group of channels
   const char* name;
   int first, last;
 };
-constexpr Planet kPlanets[] = {{"server_channels_beginners", 1, 2},
-                               {"server_channels_market", 3, 6},
-                               {"server_channels_harbour", 7, 10}};
+constexpr ChannelGroup kPlanets[] = {{"server_channels_beginners", 1, 2},
+                                     {"server_channels_market", 3, 6},
+                                     {"server_channels_harbour", 7, 10}};
 constexpr int kLastChannel = 10, kMostPlayers = 200, kBeginnersLevel = 5;
 
 int PlayersIn(GameServer& server, int gameServer, int channel) {

@@ -17,7 +17,7 @@ int GivePoints(GameServer& server, int usersn, RANK_TYPE ranking, const char* ta
   AddPoints(base.*level, base.*points, more, server.Rows<int>(table));
   PlayerListener::Call(&PlayerHooks::gathers, server, ranking, usersn,
                        TotalPoints(server.Rows<int>(table), base.*level, base.*points));
-  Players::TellValues(server, usersn);
+  Players::SendPlayerValues(server, usersn);
   return base.*level;
 }
 
@@ -39,7 +39,7 @@ int Experience::Give(GameServer& server, int usersn, int points) {
     if (server.catalogue.Item(rewards.itemcode))
       Bag::Reward(server, usersn, rewards.itemcode, rewards.itemcnt);
   }
-  Players::TellValues(server, usersn);
+  Players::SendPlayerValues(server, usersn);
   PlayerListener::Call(&PlayerHooks::rises, server, usersn, base.level - before);
   return base.level;
 }

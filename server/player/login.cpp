@@ -6,9 +6,9 @@
 #include "server/core/results.hpp"
 #include "server/player/bans.hpp"
 #include "server/player/channels.hpp"
+#include "server/player/mail_if_disconnected.hpp"
 #include "server/player/platform_kept.hpp"
 #include "server/player/players.hpp"
-#include "server/player/write_if_lost.hpp"
 
 namespace Server {
 
@@ -25,9 +25,10 @@ class PasswordGuesses {
  public:
   bool AreTooMany(Session& session, int usersn) const {
     const std::string address = session.Address(), here = KeyFor(usersn, address);
-    if (session.server.accounts.IsKnownAddress(usersn, address)) return counts.IsSpent(here, kInARow);
-    const bool areMany = counts.IsSpent(std::to_string(usersn), kAtAccount);
-    return counts.IsSpent(address, kFromAddress) || (usersn && counts.IsSpent(here, areMany ? 1 : kInARow));
+    if (session.server.accounts.IsKnownAddress(usersn, address)) return counts.IsLimitReached(here, kInARow);
+    const bool areMany = counts.IsLimitReached(std::to_string(usersn), kAtAccount);
+    return counts.IsLimitReached(address, kFromAddress) ||
+           (usersn && counts.IsLimitReached(here, areMany ? 1 : kInARow));
   }
   void Add(Session& session, int usersn) {
     const std::string address = session.Address();

@@ -74,10 +74,10 @@ auto EntryOf(Kept::News& news, const Kept::Occasion& occasion) {
 void SendBox(GameServer& server, int usersn) {
   auto push = Message::New<CS_PacketMessageBoxRes>();
   push->messagebox = Renewed(server, server.store.Get<Kept::News>(usersn).entries);
-  if (Session* player = server.FindPlayer(usersn)) player->SendLatest(*push);
+  if (Session* player = server.FindPlayer(usersn)) player->SendReplacingEarlier(*push);
 }
 
-void AnswerDot(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
+void SendRedDotState(Session& player, const CS_PacketRedPointReq& request, CS_PacketRedPointRes& answer) {
   answer.point = request.point;
   answer.bNew = std::ranges::count(player.My<Kept::News>().dots, static_cast<int>(request.point));
 }
@@ -99,7 +99,7 @@ void MarkRead(Session& player, const CS_PacketMessageBoxReadReq& request,
     if (entry->type == request.messagetype && entry->id <= request.id) entry->readflag = true;
 }
 
-const Handlers kNews{Answer(AnswerDot), Answer(List), Answer(MarkRead)};
+const Handlers kNews{Answer(SendRedDotState), Answer(List), Answer(MarkRead)};
 
 }  // namespace
 

@@ -86,11 +86,11 @@ std::shared_ptr<PacketUserInfo> Players::Info(GameServer& server, int usersn) {
 
 void Players::CountRound(GameServer& server, int usersn) {
   ++server.store.Get<Kept::Character>(usersn).rounds;
-  TellValues(server, usersn);
+  SendPlayerValues(server, usersn);
 }
 
 // Fills in all members: the client reads each from every push.
-void Players::TellValues(GameServer& server, int usersn) {
+void Players::SendPlayerValues(GameServer& server, int usersn) {
   Session* player = server.FindPlayer(usersn);
   if (!player) return;
   const Readings::Pause aside(server.catalogue.readings);
@@ -121,7 +121,7 @@ void Players::TellValues(GameServer& server, int usersn) {
   values.roomtopcode = base.roomtopcode;
   values.roomtopsec = base.roomtopsec;
   values.defaultskin = base.defaultskin;
-  player->SendLatest(*push);
+  player->SendReplacingEarlier(*push);
 }
 
 }  // namespace Server

@@ -25,7 +25,8 @@ Qm::PacketBaseInfo& Base(GameServer& server, int usersn);  // refuses if there i
 std::shared_ptr<Qm::PacketUserInfo> Info(GameServer& server, int usersn);  // as others see the player
 void CountRound(GameServer& server, int usersn);
 bool HasJustLeft(GameServer& server, int usersn);  // within two minutes; may soon return
-void TellValues(GameServer& server, int usersn);   // sends PacketUpdateInfo; call after changing its data
+void SendPlayerValues(GameServer& server,
+                      int usersn);  // sends PacketUpdateInfo; call after changing its data
 }  // namespace Players
 
 namespace Wallet {

@@ -11,8 +11,8 @@
 #include "server/player/expiry.hpp"
 #include "server/player/listener.hpp"
 #include "server/player/looks.hpp"
+#include "server/player/mail_if_disconnected.hpp"
 #include "server/player/players.hpp"
-#include "server/player/write_if_lost.hpp"
 
 namespace Server {
 
@@ -110,7 +110,7 @@ void SendOwnInfo(Session& player, const CS_PacketUserinfoSelfReq&) {
     answer.userinfo->iteminfo = Bag::Items(player.server, player.usersn);
     answer.granted = player.My<Kept::Granted>().numbers;
   });
-  Players::TellValues(player.server, player.usersn);  // some values are in no other message
+  Players::SendPlayerValues(player.server, player.usersn);  // some values are in no other message
 }
 
 void SendInviteCode(Session& player, const CS_PacketInviteMaskReq&, CS_PacketInviteMaskRes& answer) {
@@ -129,7 +129,7 @@ void SetRefusedLetters(Session& player, const CS_PacketAcceptBillReq& request, C
   auto& character = player.My<Kept::Character>();
   character.refusesBills = !request.acceptbill;
   character.refusesLoveLetters = !request.acceptconfess;
-  Players::TellValues(player.server, player.usersn);
+  Players::SendPlayerValues(player.server, player.usersn);
 }
 
 const Handlers kProfile{Answer(Create),           Answer(Modify),

@@ -12,11 +12,11 @@ class RequestsToResend {
  public:
   template <class Push>
   void Remember(int usersn, int from, std::shared_ptr<Push> push) {
-    latest[{usersn, IdsOf<Push>()}] = {from, Time::Real(), std::move(push)};
+    latest[{usersn, MessageKeyOf<Push>()}] = {from, Time::Real(), std::move(push)};
   }
   template <class Push>
   void Forget(int usersn) {
-    latest.erase({usersn, IdsOf<Push>()});
+    latest.erase({usersn, MessageKeyOf<Push>()});
   }
   void ForgetBetween(int one, int other) {  // requests of all kinds
     for (auto [usersn, from] : {std::pair(one, other), {other, one}})
@@ -26,7 +26,7 @@ class RequestsToResend {
   // Returns the latest request, to resend it on a new connection; null once it is older than `holds` seconds.
   template <class Push>
   std::shared_ptr<Push> Latest(int usersn, double holds) const {
-    const auto found = latest.find({usersn, IdsOf<Push>()});
+    const auto found = latest.find({usersn, MessageKeyOf<Push>()});
     const bool isOpen = found != latest.end() && Time::Real() < found->second.sentAt + holds;
     return isOpen ? std::static_pointer_cast<Push>(found->second.push) : nullptr;
   }

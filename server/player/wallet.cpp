@@ -53,7 +53,7 @@ int& UpdateHearts(GameServer& server, int usersn) {
 
 void Wallet::Give(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
   AddOrMail(server, usersn, Purse(server, usersn, money), amount, Mail::ItemCodeOf(money));
-  Players::TellValues(server, usersn);
+  Players::SendPlayerValues(server, usersn);
 }
 
 bool Wallet::HasSpaceFor(GameServer& server, int usersn, MONEYTYPE money, int amount) {
@@ -70,7 +70,7 @@ void Spending::PayRefundable(Session& player, MONEYTYPE money, std::int64_t amou
   if (amount && money == MONEYTYPE::MCASH) player.server.catalogue.readings.NoteRead(kWealthForADiamond);
   Require(!amount || player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Subtract(Purse(player.server, player.usersn, money), amount, tooLittle);
-  Players::TellValues(player.server, player.usersn);
+  Players::SendPlayerValues(player.server, player.usersn);
 }
 
 void Spending::Count(GameServer& server, int usersn, MONEYTYPE money, std::int64_t amount) {
@@ -98,7 +98,7 @@ int Hearts::Count(GameServer& server, int usersn) { return UpdateHearts(server, 
 void Hearts::Give(GameServer& server, int usersn, int count) {
   constexpr int kHearts = 700005;
   AddOrMail(server, usersn, UpdateHearts(server, usersn), count, kHearts);
-  Players::TellValues(server, usersn);
+  Players::SendPlayerValues(server, usersn);
 }
 
 bool Hearts::Take(GameServer& server, int usersn, int count) {
@@ -106,7 +106,7 @@ bool Hearts::Take(GameServer& server, int usersn, int count) {
   if (hearts < count) return false;
   hearts -= count;
   UpdateHearts(server, usersn);  // starts the timer of the next heart
-  Players::TellValues(server, usersn);
+  Players::SendPlayerValues(server, usersn);
   return true;
 }
 

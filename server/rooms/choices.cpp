@@ -48,7 +48,7 @@ bool MayUse(Session& player, const auto& scene) {
          (scene.jurisdiction < kNobodyChooses && IsStageGranted(player, scene.id));
 }
 
-bool FitsKind(GameServer& server, ROOMKIND kind, int stage) {
+bool FitsRoomKind(GameServer& server, ROOMKIND kind, int stage) {
   return RoomKind::Of(kind).singersSeats || stage != server.catalogue.Value("KARAOKE_STAGE");
 }
 
@@ -104,13 +104,13 @@ bool Choices::IsDanceMode(GAMEMODE mode) {
 bool Choices::MayUseStage(Session& player, ROOMKIND kind, int stage) {
   auto& scenes = player.server.Rows<SceneInfo>("scene");
   const auto scene = std::ranges::find(scenes, stage, &SceneInfo::id);
-  return scene != scenes.end() && FitsKind(player.server, kind, stage) && MayUse(player, *scene);
+  return scene != scenes.end() && FitsRoomKind(player.server, kind, stage) && MayUse(player, *scene);
 }
 
 int Choices::StageFor(Session& player, const CS_PacketRoomCreateReq& request) {
   return PickScene(player, player.server.Rows<SceneInfo>("scene"), request.stage,
                    request.randstage || !request.stage,
-                   [&](int stage) { return FitsKind(player.server, request.roomkind, stage); });
+                   [&](int stage) { return FitsRoomKind(player.server, request.roomkind, stage); });
 }
 
 int Choices::SocialStage(GameServer& server) {

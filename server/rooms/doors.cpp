@@ -47,7 +47,7 @@ void Rejoin(Room& room, Session& player) {
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
   Idlers::NoteTouch(room, player.usersn);  // a touch is assumed until the next ping
-  player.After(0, Rounds::SendLatest);     // sent after this request's answer
+  player.After(0, Rounds::ResendLatest);   // sent after this request's answer
 }
 
 void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoomCreateRes& answer) {
@@ -85,8 +85,8 @@ void LimitGuesses(Session& player, bool isRight) {
   auto& counts = player.server.notes.Of<RateLimits>();
   const std::string own = Format("{0} guesses", player.usersn), first = own + " at all",
                     address = "guesses from " + player.server.accounts.LastAddressOf(player.usersn);
-  const bool isLate = counts.IsSpent(address, kFromAddress) && counts.IsSpent(first, 1);
-  Require(!isLate && !counts.IsSpent(own, kOwn), kTooManyTries);
+  const bool isLate = counts.IsLimitReached(address, kFromAddress) && counts.IsLimitReached(first, 1);
+  Require(!isLate && !counts.IsLimitReached(own, kOwn), kTooManyTries);
   if (isRight) return;
   counts.Take(own, kOwn, kRemembered);
   counts.Take(first, 1, kFirstOneRemembered);

@@ -1,7 +1,7 @@
 #include "server/rooms/idlers.hpp"
 
 #include "client/protocol/messages/chat.hpp"
-#include "server/player/write_if_lost.hpp"
+#include "server/player/mail_if_disconnected.hpp"
 #include "server/town/inhabitants.hpp"
 
 namespace Server {
@@ -13,7 +13,7 @@ namespace {
 // Seconds until an unready dancer has to watch: at first, and after coming back to dance.
 struct IdleLimits {
   double patience, secondChance;
-  bool areFriends;  // true if a player is master: then touches count as activity
+  bool isMasterAPlayer;  // true if a player is master: then touches count as activity
 };
 constexpr IdleLimits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
 
@@ -28,13 +28,13 @@ struct WaitingTimes {
   bool hasChangedSides = false;  // changed team since the previous check: counts as not ready
   bool hasBeenTold = false;
 };
-struct Presence {
+struct LastActivity {
   double touched = 0, heard = 0;  // times of the latest known touch, and of the ping that reported it
 };
 struct IdleState {
-  std::map<int, WaitingTimes> waits;  // by player
-  std::map<int, Presence> presences;  // by player
-  double changed = 0;                 // time of the latest start or end of a round
+  std::map<int, WaitingTimes> waits;      // by player
+  std::map<int, LastActivity> presences;  // by player
+  double changed = 0;                     // time of the latest start or end of a round
   bool hasDanced = false;
   int host = 0;
   double hostKeepsWaiting = 0;  // seconds
@@ -49,7 +49,7 @@ std::vector<int> FindIdleDancers(Room& room, bool areOthersReady) {
   const IdleLimits& limits = LimitsOf(room);
   std::vector<int> idle;
   for (auto& [usersn, wait] : IdleStateOf(room).waits) {
-    const bool mayBeBusy = limits.areFriends && !areOthersReady;
+    const bool mayBeBusy = limits.isMasterAPlayer && !areOthersReady;
     const double silence = mayBeBusy ? Idlers::SecondsSilent(room, usersn, wait.idle) : wait.idle;
     if (room.IsDancer(usersn) && !wait.isReady && silence >= limits.patience) idle.push_back(usersn);
   }
@@ -78,7 +78,7 @@ void MoveToWatchers(Room& room, int usersn) {
   const bool stays = MoveOrKick(room, usersn);
   WaitingTimes& wait = IdleStateOf(room).waits[usersn];
   const IdleLimits& limits = LimitsOf(room);
-  if (limits.areFriends) {
+  if (limits.isMasterAPlayer) {
     wait.idle = limits.patience - limits.secondChance;
     return;  // no chat line in a player's name
   }
@@ -158,7 +158,7 @@ bool Idlers::MoveIdleDancers(Room& room, double seconds) {
     (wait.isReady ? wait.ready : wait.idle) += seconds;
     isWaitedFor |= wait.isReady && wait.ready >= limits.patience;
   }
-  auto idle = isWaitedFor || limits.areFriends ? FindIdleDancers(room, isWaitedFor) : std::vector<int>();
+  auto idle = isWaitedFor || limits.isMasterAPlayer ? FindIdleDancers(room, isWaitedFor) : std::vector<int>();
   if (!isWaitedFor) std::erase_if(idle, [&](int usersn) { return !DoesHostWaitFor(room, usersn); });
   for (int usersn : idle) MoveToWatchers(room, usersn);
   return !idle.empty();

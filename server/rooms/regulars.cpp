@@ -144,7 +144,7 @@ int CountCompanions(GameServer& server) {
   return Inhabitants::CountFree(server) - kLastOnes - std::clamp(people - kFew, 0, kMostHosts);
 }
 
-void CallOneMore(Room& room) {
+void CallOneInhabitant(Room& room) {
   auto fits = [&](Session& me) {
     return !Relations::HasBlocked(room.server, room.info.mastersn, me.usersn) &&
            (room.info.teammode != kCouples ||
@@ -167,7 +167,7 @@ bool CanSpareInhabitants(Room& room) {
 }
 
 // Without players, inhabitants gather only while many are free, and leave when few are.
-int WantedWithoutPeople(Room& room, int company) {
+int WantedWithoutPlayers(Room& room, int company) {
   constexpr int kFew = 3, kMany = 8;
   const int companions = CountCompanions(room.server);
   if (companions < kFew) return 1;  // the master
@@ -175,7 +175,7 @@ int WantedWithoutPeople(Room& room, int company) {
 }
 
 int WantedDancers(Room& room, const Occupants& company) {
-  if (company.people.empty()) return WantedWithoutPeople(room, company.programme->company);
+  if (company.people.empty()) return WantedWithoutPlayers(room, company.programme->company);
   if (const int wanted = RoomKind::Of(room).company) return static_cast<int>(company.people.size()) + wanted;
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
@@ -273,7 +273,7 @@ void ActAsMaster(Room& room, const Occupants& company, RoomTimes& mood) {
 }
 
 // True for a room opened while another was full, or while fewer channels had players.
-bool IsSpare(Room& room, const Programme* programme) {
+bool IsSpareRoom(Room& room, const Programme* programme) {
   if (std::ranges::none_of(OfferedProgrammes(room.server),
                            [&](auto& each) { return &each.second == programme; }))
     return true;
@@ -289,7 +289,7 @@ void UpdateRoom(Room& room, bool peopleAreNear) {
   const Occupants company(room);
   RoomTimes& mood = room.notes.Of<RoomTimes>();
   if (!company.people.empty() || rules.keepsCompany(room) ||
-      (company.programme && peopleAreNear && !IsSpare(room, company.programme))) {
+      (company.programme && peopleAreNear && !IsSpareRoom(room, company.programme))) {
     mood.sawPeople = Time::Real();
   } else {
     if (SecondsSince(mood.sawPeople) < kWaitsForReturn) return;
@@ -309,7 +309,7 @@ void UpdateRoom(Room& room, bool peopleAreNear) {
       (!mood.wasFirstShow || SecondsSince(mood.danced) >= kFetchesPresent || !room.TeamsAreFair());
   if (isOpen && room.FreeSeat() && std::ssize(room.DancerSlots()) < WantedDancers(room, company) &&
       CanSpareInhabitants(room))
-    CallOneMore(room);
+    CallOneInhabitant(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::MoveIdleDancers(room, kUpdatesEvery))
     mood.notReady = Time::Real() - kConsiders;  // starts before the idlers return
   if (EvenOutCouples(room, company)) return;

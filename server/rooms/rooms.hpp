@@ -133,7 +133,7 @@ Handler InRoom(void (*run)(Room&, Session&, const Request&)) {
       Room* room = Rooms::Of(player);
       Require(room, kNoLongerInRoom);
       run(*room, player, request);
-      player.StoreGranted();
+      player.StoreGrantedRequest();
     } catch (const Refusal& refusal) {
       player.RollBack();
       if constexpr (requires(Reply reply) { reply.res; })

@@ -137,7 +137,7 @@ void NoteLoaded(Room& room, Session& player, const CS_PacketGameSyncReq&) {
   BeginOrEnd(room);
 }
 
-std::shared_ptr<Message> ScorePush(Room& room, int usersn, const Tally& tally, PacketInGameEcho echo) {
+std::shared_ptr<Message> MakeScoreMessage(Room& room, int usersn, const Tally& tally, PacketInGameEcho echo) {
   echo.score = tally.Score();
   echo.combo = tally.Combo();
   auto push = Message::New<CS_PacketGameInGameRes>();
@@ -146,7 +146,7 @@ std::shared_ptr<Message> ScorePush(Room& room, int usersn, const Tally& tally, P
   return push;
 }
 
-void TellHeart(Room& room, int one, int other, bool isThere) {
+void TellCoupleHeart(Room& room, int one, int other, bool isThere) {
   room.Tell<CS_PacketRoomNotesSameTriggerRes>([&](auto& push) {
     push.preusersn = one;
     push.backusersn = other;
@@ -162,7 +162,7 @@ void UpdateCoupleHeart(Room& room, int usersn) {
     if (partner == usersn || room.slots[room.SlotOf(partner)]->teamidx != team) continue;
     const bool together = dancer.inStep && round.dancers.at(usersn).inStep;
     if (together ? !round.hearts.insert(team).second : !round.hearts.erase(team)) return;
-    TellHeart(room, usersn, partner, together);
+    TellCoupleHeart(room, usersn, partner, together);
   }
 }
 
@@ -173,7 +173,7 @@ void RemoveLoneHearts(Room& room) {
   for (auto& [usersn, dancer] : round.dancers)
     couples[room.slots[room.SlotOf(usersn)]->teamidx].push_back(usersn);
   for (auto& [team, dancers] : couples)
-    if (dancers.size() == 1 && round.hearts.erase(team)) TellHeart(room, dancers[0], dancers[0], false);
+    if (dancers.size() == 1 && round.hearts.erase(team)) TellCoupleHeart(room, dancers[0], dancers[0], false);
 }
 
 // Answers an empty report with all judgements so far: after reconnecting, the client repeats the rest.
@@ -182,7 +182,7 @@ void SendJudgements(Room& room, Session& player) {
   Require(found != RoundOf(room).dancers.end(), ERROR_OPERATE_FAILED);
   PacketInGameEcho echo;
   echo.panding = found->second.judgements;
-  player.Send(*ScorePush(room, player.usersn, found->second.tally, std::move(echo)));
+  player.Send(*MakeScoreMessage(room, player.usersn, found->second.tally, std::move(echo)));
 }
 
 void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) {
@@ -198,7 +198,7 @@ void Report(Room& room, Session& player, const CS_PacketGameInGameReq& request) 
   if (dancer.judgements.size() > kMostInRound) return;
   dancer.judgements.insert(dancer.judgements.end(), judgements.begin(), judgements.end());
   for (PANJUNG judgement : judgements) dancer.tally.Count(judgement);
-  room.Tell(*ScorePush(room, player.usersn, dancer.tally, *request.echo));
+  room.Tell(*MakeScoreMessage(room, player.usersn, dancer.tally, *request.echo));
   if (judgements.empty() || room.info.teammode != kCouples) return;
   dancer.inStep = !std::ranges::count(judgements, PANJUNG::MISS);
   UpdateCoupleHeart(room, player.usersn);
@@ -223,7 +223,7 @@ void TellShowTime(Room& room, Session& player, const CS_PacketSendShowtimeReq& r
   });
   PacketInGameEcho echo;
   echo.isshowtime = true;
-  if (request.isok) room.Tell(*ScorePush(room, player.usersn, tally, echo));
+  if (request.isok) room.Tell(*MakeScoreMessage(room, player.usersn, tally, echo));
 }
 
 void ShowFace(Room& room, Session& player, const CS_PacketSendFaceReq& request) {
@@ -336,7 +336,7 @@ void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {
     if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);
 }
 
-void Rounds::SendLatest(Session& player) {
+void Rounds::ResendLatest(Session& player) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   auto& latest = room->notes.Of<Latest>().push;

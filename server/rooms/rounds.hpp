@@ -16,7 +16,7 @@ const Qm::ChartOutline* FindChart(GameServer& server, int song, int mode, int di
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
 void EndNow(Room& room);  // ends the round, if one runs; scores count
 void RemoveDancer(Room& room, int usersn);
-void TellReliably(Room& room, std::shared_ptr<Message> push);  // SendLatest sends it again
-void SendLatest(Session& player);  // sends the start or results again: a dead connection may have lost them
+void TellReliably(Room& room, std::shared_ptr<Message> push);  // ResendLatest sends it again
+void ResendLatest(Session& player);  // sends the start or results again: a dead connection may have lost them
 
 }  // namespace Server::Rounds

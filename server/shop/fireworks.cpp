@@ -30,7 +30,7 @@ void LightFireworks(Session& player, const CS_PacketFireReq& request) {
 void LightOrRefuse(Session& player, const CS_PacketFireReq& request) {
   try {
     LightFireworks(player, request);
-    player.StoreGranted();
+    player.StoreGrantedRequest();
   } catch (const Refusal& refusal) {
     player.RollBack();
     player.Send<CS_PacketFireReq>([&](auto& answer) { answer.pos = static_cast<int>(refusal.code); });

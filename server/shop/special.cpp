@@ -82,7 +82,7 @@ void ListMystery(Session& player, const CS_PacketMysteryShopInfoReq&, CS_PacketM
   for (int offer : draw.offers) answer.bought.push_back(std::ranges::count(draw.bought, offer));
 }
 
-std::vector<int> OffersOn(const Weights& shelf, std::vector<int> offers) {
+std::vector<int> OffersOnShelf(const Weights& shelf, std::vector<int> offers) {
   std::erase_if(offers,
                 [&](int offer) { return !std::ranges::count(shelf, offer, &Weights::value_type::first); });
   return offers;
@@ -98,12 +98,13 @@ void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq& reques
   anew.redraws = draw.redraws + 1;
   std::vector<int> replaced;
   for (auto& shelf : MysteryShelves(player.server)) {
-    const bool isRedrawn = request.pid.empty() || !OffersOn(shelf, request.pid).empty();
-    std::ranges::copy(OffersOn(shelf, draw.offers), std::back_inserter(isRedrawn ? replaced : anew.offers));
+    const bool isRedrawn = request.pid.empty() || !OffersOnShelf(shelf, request.pid).empty();
+    std::ranges::copy(OffersOnShelf(shelf, draw.offers),
+                      std::back_inserter(isRedrawn ? replaced : anew.offers));
     if (isRedrawn)
       Draw(player, anew, Shelves{shelf});
     else
-      std::ranges::copy(OffersOn(shelf, draw.bought), std::back_inserter(anew.bought));
+      std::ranges::copy(OffersOnShelf(shelf, draw.bought), std::back_inserter(anew.bought));
   }
   if (ShowsOldOffers(replaced, request.pid)) return;
   Require(draw.redraws < kRedrawsADay, ERROR_MYSTERY_SHOP_REFRESH_NOTIMES);
@@ -188,7 +189,7 @@ void BuyForPoints(Session& player, const CS_PacketLotteryShopReq& request, CS_Pa
   Require(points >= row.fragcnt, ERROR_LOTTERY_SHOP_NOMONEY);
   points -= row.fragcnt;
   GiveBought(player, row.cid, row.cnt, ERROR_LOTTERY_SHOP_BAGFULL);
-  Players::TellValues(player.server, player.usersn);
+  Players::SendPlayerValues(player.server, player.usersn);
 }
 
 const Handlers kSpecialShops{Answer(ListMystery), Answer(RedrawMystery), Answer(BuyMystery),

@@ -39,7 +39,7 @@ void ChangeSkin(Session& player, int code) {
   auto& base = Players::Base(player.server, player.usersn);
   Require(base.defaultskin != code, ERROR_ITEM_USE_LIMITED);
   base.defaultskin = code;
-  Players::TellValues(player.server, player.usersn);
+  Players::SendPlayerValues(player.server, player.usersn);
   Looks::Update(player);
 }
 
@@ -63,7 +63,7 @@ void MoveRoomToTop(Session& player, const CatalogueItem& card) {
           ERROR_ITEM_USE_ALREADY_ROOMTOP);
   base.roomtopcode = card.id;
   base.roomtopsec = Now() + card.value;
-  Players::TellValues(player.server, player.usersn);
+  Players::SendPlayerValues(player.server, player.usersn);
   if (Room* room = Rooms::Of(player)) UpdateListPosition(*room);
 }
 

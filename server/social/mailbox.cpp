@@ -43,12 +43,12 @@ std::shared_ptr<Kept::Letter> Find(Session& player, int id) {
   return nullptr;
 }
 
-void UpdateDot(Session& player) {
+void UpdateMailDot(Session& player) {
   if (std::ranges::all_of(Letters(player), [](auto& letter) { return letter->head->readflag; }))
     Dots::Clear(player.server, player.usersn, REDPOINT::REDPOINT_NOTE);
 }
 
-std::shared_ptr<PacketNoteInfoLite> HeadForClient(GameServer& server, const Kept::Letter& letter) {
+std::shared_ptr<PacketNoteInfoLite> LetterHeadForClient(GameServer& server, const Kept::Letter& letter) {
   auto head = Renewed(server, letter.head->sendersn, *letter.head);
   head->sec = Now() - head->sec;
   return head;
@@ -79,11 +79,11 @@ void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfo
 
 // Lists unread letters first, and then the others; of each, the newest first.
 void List(Session& player, const CS_PacketNoteListReq&, CS_PacketNoteListRes& answer) {
-  for (auto& letter : Letters(player)) answer.notelist.push_back(HeadForClient(player.server, *letter));
+  for (auto& letter : Letters(player)) answer.notelist.push_back(LetterHeadForClient(player.server, *letter));
   std::ranges::reverse(answer.notelist);
   std::ranges::stable_partition(answer.notelist, [](auto& head) { return !head->readflag; });
   FitIntoAMessage(player, answer.notelist);
-  UpdateDot(player);
+  UpdateMailDot(player);
 }
 
 void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteReadRes& answer) {
@@ -92,9 +92,9 @@ void Read(Session& player, const CS_PacketNoteReadReq& request, CS_PacketNoteRea
   Require(letter != nullptr, ERROR_READ_NOTE_NOT_EXISTS);
   if (auto& head = *letter->head; head.pid.empty() && !std::exchange(head.readflag, true))
     head.sec = Now();  // restarts its expiry
-  answer.noteinfo = HeadForClient(player.server, *letter);
+  answer.noteinfo = LetterHeadForClient(player.server, *letter);
   answer.content = letter->text;
-  UpdateDot(player);
+  UpdateMailDot(player);
 }
 
 // For a timed gift of an item owned for good. It is not refunded, since inhabitants give too many.
@@ -124,7 +124,7 @@ void TakeAttachments(Session& player, const CS_PacketNoteFetchReq& request, CS_P
   head.pidcnt.clear();
   head.readflag = true;
   head.sec = Now();
-  UpdateDot(player);
+  UpdateMailDot(player);
 }
 
 void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDelRes& answer) {
@@ -134,7 +134,7 @@ void Delete(Session& player, const CS_PacketNoteDelReq& request, CS_PacketNoteDe
 }
 
 // Returns the part of the welcome letter with the gift code, or "" if there is no code.
-std::string WelcomeCode(GameServer& server) {
+std::string WelcomeCodeText(GameServer& server) {
   for (auto& code : server.Rows<GiftCode>("giftcode"))
     if (code.id == kWelcomeCode) return server.catalogue.Text("server_welcome_code", code.code);
   return "";
@@ -151,7 +151,7 @@ void SendWelcomeLetter(Session& player, const Square::Arrived&) {
   Mail::Attach(head, kRose, kWelcomeRoses);
   Mail::Send(server, player.usersn, head,
              server.catalogue.Text("server_welcome_letter", Players::Base(server, player.usersn).nick,
-                                   WelcomeCode(server)));
+                                   WelcomeCodeText(server)));
 }
 
 const Handlers kMailbox{Answer(List), Answer(Read), Answer(TakeAttachments), Answer(Delete),
@@ -162,7 +162,7 @@ const Handlers kMailbox{Answer(List), Answer(Read), Answer(TakeAttachments), Ans
 std::shared_ptr<Kept::Letter> Mail::RemoveLetter(Session& player, int id) {
   auto letter = Find(player, id);
   std::erase(Letters(player), letter);
-  UpdateDot(player);
+  UpdateMailDot(player);
   return letter;
 }
 

@@ -72,7 +72,7 @@ void Claim(Session& player, const CS_PacketSevenDayGetReq& request, CS_PacketSev
           ERROR_QUEST_GET_NO_GOAL);
   Require(!std::exchange(Progress(server, player.usersn, *task).isTaken, true), ERROR_SEVENDAY_ALREADY);
   for (auto& reward :
-       RewardsOfSevenDays(*task, Players::Base(server, player.usersn).gender == GENDER::GENDER_MALE))
+       SevenDaysTaskRewards(*task, Players::Base(server, player.usersn).gender == GENDER::GENDER_MALE))
     Bag::Reward(server, player.usersn, reward.first, reward.second);
 }
 

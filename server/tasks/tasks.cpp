@@ -167,7 +167,7 @@ void BuyPlan(Session& player, const CS_PacketBuyGrowReq&, CS_PacketBuyGrowRes&) 
   UpdateRedDots(player.server, player.usersn);
 }
 
-void CountRating(Session& player, const CS_PacketActivityHaopingReq&, CS_PacketActivityHaopingRes&) {
+void CountAppRating(Session& player, const CS_PacketActivityHaopingReq&, CS_PacketActivityHaopingRes&) {
   Deeds::Count(player.server, player.usersn, Deed::RateGame);
 }
 
@@ -252,7 +252,7 @@ const Handlers kTasks{Answer(DescribeDaily),
                       Answer(ClaimPointPrize),
                       Answer(ClaimOnlineGift),
                       Answer(BuyPlan),
-                      Answer(CountRating),
+                      Answer(CountAppRating),
                       When(BeginDay),
                       OnPlayerLeaving(EndVisit),
                       When<MissedMessagesRequested>(BeginVisit),

@@ -80,7 +80,7 @@ struct Routines {
   bool isAwake = false;
 };
 
-const CS_PacketRoomWalkReq* AsWalk(const Stop& stop) {
+const CS_PacketRoomWalkReq* WalkRequestOf(const Stop& stop) {
   const bool isWalk = &stop.request->Members() == &CS_PacketRoomWalkReq::Table();
   return isWalk ? static_cast<const CS_PacketRoomWalkReq*>(stop.request.get()) : nullptr;
 }
@@ -100,10 +100,10 @@ void CareForPet(Session& me, int pet) {
   }
 }
 
-void FollowStop(Session& me, const Stop& stop) {
+void GoToStop(Session& me, const Stop& stop) {
   if (!Inhabitants::IsFree(me)) return;
   if (!Square::Has(me)) Square::Arrive(me, true);
-  auto* walk = AsWalk(stop);
+  auto* walk = WalkRequestOf(stop);
   if (!walk) return me.Ask(0, *stop.request);
   const auto spot = Square::NearestFree(me, {walk->posx, walk->posz});
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) { request.posx = spot.x, request.posz = spot.z; });
@@ -113,7 +113,7 @@ void FollowStop(Session& me, const Stop& stop) {
 void ContinueDay(Session& me, const Day& day, std::size_t now) {
   const Stop& stop = day.stops[now % day.stops.size()];
   me.After(0, [&day](Session& me) { CareForPet(me, day.pet); });
-  me.After(0, [&stop](Session& me) { FollowStop(me, stop); });
+  me.After(0, [&stop](Session& me) { GoToStop(me, stop); });
   me.After(stop.seconds, [&day, now](Session& me) { ContinueDay(me, day, now + 1); });
 }
 
@@ -121,12 +121,12 @@ void ContinueDay(Session& me, const Day& day, std::size_t now) {
 void StartDay(Session& me, const Day& day) {
   Square::Arrive(me, true);
   me.After(0, [&day](Session& me) { CareForPet(me, day.pet); });
-  auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), AsWalk);
+  auto walk = std::find_if(day.stops.rbegin(), day.stops.rend(), WalkRequestOf);
   me.Ask(0, *walk->request);
   me.Ask(0, *day.stops[0].request);
 }
 
-void TakePlaces(GameServer& server) {
+void StartResidentsDays(GameServer& server) {
   for (auto& day : kDays)
     Inhabitants::Named(server, day.who).After(0, [&day](Session& me) { StartDay(me, day); });
 }
@@ -143,7 +143,7 @@ void StartRoutines(Session& visitor, const Square::Arrived&) {
   }
 }
 
-const Handlers kResidents{OnServerStart(TakePlaces), When(StartRoutines)};
+const Handlers kResidents{OnServerStart(StartResidentsDays), When(StartRoutines)};
 
 }  // namespace
 

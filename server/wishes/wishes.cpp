@@ -229,7 +229,7 @@ void RemoveUnknownFields(GameServer& server) {
 // The requests
 
 // True for voice messages, in JSON. Clients fetch them from the media service only.
-bool IsSpoken(const std::string& title) {
+bool IsVoiceMessage(const std::string& title) {
   constexpr std::size_t kMostBytes = 512;
   if (!title.starts_with('{') || !IsPlainText(title, kMostBytes)) return false;
   try {
@@ -247,7 +247,7 @@ void MakeWish(Session& player, const CS_PacketItemWishReq& request, CS_PacketIte
               std::set(request.shopbatch->shopid.begin(), request.shopbatch->shopid.end()).size() ==
                   request.shopbatch->shopid.size(),
           ERROR_WISH_NO_ITEM);
-  if (!IsSpoken(request.title)) RequireReadable(request.title, Gifts::kLongestWords);
+  if (!IsVoiceMessage(request.title)) RequireReadable(request.title, Gifts::kLongestWords);
   for (auto& line : bill.goods)
     Require(!Till::OwnsOrExpects(server, player.usersn, line.code), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   for (auto& wish : Pool(server))

@@ -5,7 +5,8 @@
 template <class Request>
 void LoseRequest(LiveGame& game, const std::function<void()>& send) {
   bool isBack = false;
-  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  const EventSubscription news{MH_Reconnect, MA_Refresh,
+                               [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   auto sent = [&] { return game.server.Received<Request>().size(); };
   const auto before = sent();
   game.server.Replace<Request>([](Server::Session&, const Request&) {});

@@ -14,8 +14,8 @@
 #include "engine/input/input.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/widgets/recent_changes.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/start_date.hpp"
 
 namespace {
 

@@ -13,8 +13,8 @@ using namespace Qm;
 struct AppPauses : Playing {
   Guest ada{server, "Ada"};
   bool hasNewSocket = false;
-  const Listening news{MH_Reconnect, MA_Refresh,
-                       [this](Args news) { hasNewSocket |= news.Get<bool>(1, false); }};
+  const EventSubscription news{MH_Reconnect, MA_Refresh,
+                               [this](Args news) { hasNewSocket |= news.Get<bool>(1, false); }};
 
   void PauseApp(double seconds, const std::function<void()>& meanwhile = [] {}) {
     World::Pause(true);

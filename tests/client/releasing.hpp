@@ -1,7 +1,7 @@
 #pragma once
 #include "client/config/rows/catalogue.hpp"
 #include "tests/client/playing.hpp"
-#include "tests/own_content.hpp"
+#include "tests/editable_content.hpp"
 
 // Releases new content while the client runs: the server has its own content folder, the client keeps the old
 // data.

@@ -396,7 +396,7 @@ TEST_F(ScriptRules, AListenerIsRemovedThoughAScriptFails) {
   Qm::MsgDispatcher dispatcher;
   bool hears = false;
   auto listen = [&] {
-    Qm::MsgListening(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [&](const Bytes&) { hears = true; });
+    Qm::MessageSubscription(dispatcher, Qm::PacketID{}, Qm::PacketID2{}, [&](const Bytes&) { hears = true; });
   };
   listen();
   RunScript(R"(local register = body(Qm.MsgDispatcher, 'Register')

@@ -100,7 +100,7 @@ TEST_F(PendingAnswers, SongRequestsWaitForTheAnchorsRecord) {
   std::function<void()> sendRecord;
   server.Do([&] {
     server.between = [&](Session& session, const std::string& body) {
-      if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketRoomAnchorMucicRes>())
+      if (Frames::ReadIds(body).Key() == Server::MessageKeyOf<CS_PacketRoomAnchorMucicRes>())
         sendRecord = [&session, body] { session.SendBody(body); };
       else
         session.SendBody(body);

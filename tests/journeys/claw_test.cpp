@@ -3,9 +3,9 @@
 #include "engine/graphics/screen.hpp"
 #include "server/claw/claw_kept.hpp"
 #include "server/core/days.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
-#include "tests/each_picture.hpp"
+#include "tests/frame_watcher.hpp"
+#include "tests/start_date.hpp"
 #include "tools/journey/claw_player.hpp"
 
 using namespace Qm;

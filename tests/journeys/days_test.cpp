@@ -7,8 +7,8 @@
 #include "server/player/channels.hpp"
 #include "server/player/players.hpp"
 #include "server/player/relations.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/client/playing.hpp"
+#include "tests/start_date.hpp"
 #include "tools/journey/claw_player.hpp"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "server/rooms/rooms.hpp"
 #include "server/rooms/stars_kept.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 #include "tools/journey/double_tap.hpp"
 #include "tools/journey/guest.hpp"
 #include "tools/journey/journeys.hpp"
@@ -345,8 +345,8 @@ TEST_F(GuideJourney, PointsAtASignThatWasOutOfView) {
 TEST_F(GuideJourney, ReconnectingInTheFirstRoomContinuesUnlessTheRoomIsGone) {
   ComeBackAfterTheLesson();
   bool hasNewSocket = false;
-  const Listening news{MH_Reconnect, MA_Refresh,
-                       [&](Args news) { hasNewSocket |= news.Get<bool>(1, false); }};
+  const EventSubscription news{MH_Reconnect, MA_Refresh,
+                               [&](Args news) { hasNewSocket |= news.Get<bool>(1, false); }};
   auto nap = [&](const std::function<void()>& meanwhile) {
     constexpr double kEndsTheLine = 90;
     World::Pause(true);

@@ -6,10 +6,10 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/graphics/camera.hpp"
 #include "server/guilds/guilds.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
+#include "tests/start_date.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "server/player/players.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
-#include "tests/client/media/in_library.hpp"
-#include "tests/server/line.hpp"
+#include "tests/client/media/library_taps.hpp"
+#include "tests/server/raw_connection.hpp"
 
 using namespace Qm;
 

@@ -11,7 +11,7 @@
 #include "server/rooms/ladder/ladder_kept.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/journeys.hpp"
 #include "tools/journey/perfect_player.hpp"

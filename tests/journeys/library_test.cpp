@@ -4,7 +4,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/protocol/messages/media.hpp"
 #include "engine/device/files.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 
 using namespace Qm;
 

@@ -44,7 +44,7 @@
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/releasing.hpp"
 #include "tests/client/shop/shopping.hpp"
-#include "tests/server/replacing.hpp"
+#include "tests/server/handler_replacement.hpp"
 #include "tools/journey/claw_player.hpp"
 #include "tools/journey/journeys.hpp"
 
@@ -1061,11 +1061,11 @@ TEST_F(ReleaseJourney, RequestsAndWishesShowThePriceOfUnknownItems) {
 TEST_F(ReleaseJourney, ANewShopClosesOnAPriceChangeButOtherWindowsStay) {
   const struct NewRow {
     NewRow() {
-      auto& row = *(WindowRows()["BakeryWindow"] = std::make_shared<WindowConfig>());
+      auto& row = *(WindowRowOverrides()["BakeryWindow"] = std::make_shared<WindowConfig>());
       row.winName = "BakeryWindow", row.templateName = "shop/price";
       row.useInLua = row.isHover = true;
     }
-    ~NewRow() { WindowRows().clear(); }
+    ~NewRow() { WindowRowOverrides().clear(); }
   } row;
   ExpectErrors("burnt");
   Lua("BakeryWindow = class(WindowScript) function BakeryWindow:OnClose() error 'burnt' end");
@@ -1200,7 +1200,7 @@ TEST_F(ReleaseJourney, PricesOfTwoReleasesAreNotMixed) {
   server.Do([&] {  // sends the held table after the second release
     server.between = [](Session& session, const std::string& body) {
       session.SendBody(body);
-      if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketBinFileUpdateRes>())
+      if (Frames::ReadIds(body).Key() == Server::MessageKeyOf<CS_PacketBinFileUpdateRes>())
         session.SendBody(session.server.tables.at(kValues).Encode());
     };
   });

@@ -283,7 +283,7 @@ TEST_F(SignInJourney, StartWaitsForTheListOfServers) {
   std::function<void()> sendList;
   server->Do([&] {
     server->between = [&](Session& session, const std::string& body) {
-      if (Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketGsListRes>())
+      if (Frames::ReadIds(body).Key() == Server::MessageKeyOf<CS_PacketGsListRes>())
         sendList = [&session, body] { session.SendBody(body); };
       else
         session.SendBody(body);

@@ -1,6 +1,6 @@
 // A window is not redrawn while nothing in it changes. These tests redraw it anyway, and compare.
 #include "tests/client/playing.hpp"
-#include "tests/each_picture.hpp"
+#include "tests/frame_watcher.hpp"
 #include "tests/hidden_window.hpp"
 
 struct StillWindow : Playing {

@@ -1,4 +1,4 @@
-#include "tools/live/stroll.hpp"
+#include "tools/live/random_tester.hpp"
 
 #include "engine/base/random.hpp"
 #include "engine/physics/physics.hpp"

@@ -114,7 +114,7 @@ TEST_F(TasksJourney, AParcelWithALostAnswerStillStartsTheCountdown) {
   WaitFor(parcel + "/Dot");
   server.Do([&] {
     server.between = [](Session& player, const std::string& body) {
-      if (Frames::ReadIds(body).Key() != Server::IdsOf<Qm::CS_PacketHolidayRewardGetReq>())
+      if (Frames::ReadIds(body).Key() != Server::MessageKeyOf<Qm::CS_PacketHolidayRewardGetReq>())
         player.SendBody(body);
     };
   });
@@ -329,7 +329,7 @@ TEST_F(TasksJourney, ARewardWhoseAnswerIsLostIsGivenOnce) {
   Tap("CommunityWindow/BottomRight/TaskWindow");
   server.Do([&] {
     server.between = [](Session& player, const std::string& body) {
-      if (Frames::ReadIds(body).Key() != Server::IdsOf<Answer>()) player.SendBody(body);
+      if (Frames::ReadIds(body).Key() != Server::MessageKeyOf<Answer>()) player.SendBody(body);
     };
   });
   Tap(kFirstTask + "ButtonRecv");

@@ -8,7 +8,7 @@
 #include "server/player/players.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

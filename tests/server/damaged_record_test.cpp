@@ -36,7 +36,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 #include "tests/server/uploading.hpp"
 
 namespace {
@@ -166,7 +166,7 @@ TEST_F(DamagedRecords, DoNotAffectOtherPlayers) {
       auto takeOff = [](auto& request) { request.itemcode = kCap; };
       EXPECT_EQ((line.Ask<CS_PacketItemEquipRes, CS_PacketItemEquipReq>(takeOff)->res), ERROR_NONE) << kind;
       const auto share = [&] {
-        server.notes.Of<MediaPlace>().folder = Device::persistentPath;
+        server.notes.Of<UploadSettings>().folder = Device::persistentPath;
         Kept::Upload dance;
         dance.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
         dance.name = "Song", dance.md5 = Format("{0} {1}", kind, number);

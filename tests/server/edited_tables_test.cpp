@@ -11,7 +11,7 @@
 #include "server/claw/claw_kept.hpp"
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
-#include "tests/own_content.hpp"
+#include "tests/editable_content.hpp"
 #include "tests/server/rooms/hall.hpp"
 
 using namespace Qm;

@@ -8,7 +8,7 @@
 #include "engine/device/device.hpp"
 #include "server/core/results.hpp"
 #include "tests/errors.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

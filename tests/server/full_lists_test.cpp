@@ -13,7 +13,7 @@
 #include "server/player/mail.hpp"
 #include "server/player/news.hpp"
 #include "tests/server/guest.hpp"
-#include "tests/server/replacing.hpp"
+#include "tests/server/handler_replacement.hpp"
 
 namespace {
 
@@ -72,7 +72,7 @@ TEST_F(FullLists, OfFriendsLettersWishesAndPhotosFitIntoAMessage) {
     photo.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
     photo.name = WideText(64);
     photo.md5 = kDigest;
-    for (int i = 0; i < 490; ++i) Server::Uploads::AddShipped(*server.FindPlayer(people[0].usersn), photo);
+    for (int i = 0; i < 490; ++i) Server::Uploads::AddBundled(*server.FindPlayer(people[0].usersn), photo);
     auto head = Server::Mail::MakeLetterHead(server, people[0].usersn, NOTE_TYPE::NOTE_TYPE_COUPLE_REFUSE);
     head.titile = WideText(200);
     for (int i = 0; i < 100; ++i) Server::Mail::Send(server, ada.usersn, head, "");

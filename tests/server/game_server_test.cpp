@@ -17,7 +17,7 @@
 #include "server/player/players.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
-#include "tests/server/replacing.hpp"
+#include "tests/server/handler_replacement.hpp"
 
 namespace {
 
@@ -47,8 +47,8 @@ class GameServerTest : public testing::Test {
   template <class Answer, class Request>
   std::shared_ptr<Answer> Ask(std::function<void(Request&)> fill = nullptr) {
     std::shared_ptr<Answer> answer;
-    MsgListening listening(Client::Dispatcher(), Answer::kFamily, Answer::kMessage,
-                           [&](const Bytes& stream) { answer = Message::Read<Answer>(stream); });
+    MessageSubscription listening(Client::Dispatcher(), Answer::kFamily, Answer::kMessage,
+                                  [&](const Bytes& stream) { answer = Message::Read<Answer>(stream); });
     auto request = Message::New<Request>();
     if (fill) fill(*request);
     Client::Channel().Send(request);
@@ -155,7 +155,7 @@ TEST_F(GameServerTest, SendsDotsAndNewsToTheClient) {
   news.SendRedReq(system, 1);
   news.SendDynamicListReq();
   bool again = false;
-  Listening listening(MH_DyMsg, MA_Refresh, [&](Args) { again = true; });
+  EventSubscription listening(MH_DyMsg, MA_Refresh, [&](Args) { again = true; });
   EXPECT_TRUE(WaitUntil([&] { return again; }));
   EXPECT_EQ(news.GetUnRedMsgNum(), 0);
 }
@@ -177,7 +177,7 @@ TEST_F(GameServerTest, PlayersOnTheSquareAreNotifiedOfDepartures) {
   client.tcpClient = new TCPClient;
   create("Milo");
   std::string left;
-  MsgListening listening(
+  MessageSubscription listening(
       Client::Dispatcher(), CS_PacketLeaveUserRes::kFamily, CS_PacketLeaveUserRes::kMessage,
       [&](const Bytes& stream) { left += Message::Read<CS_PacketLeaveUserRes>(stream)->nick; });
   first->Close();
@@ -242,7 +242,7 @@ TEST_F(GameServerTest, AVoiceLinkNeedsTheTicketOfItsConnection) {
 
   Time::Turn(5);  // the player is silent; a client at her address connects without her ticket
   Bytes next;
-  MsgListening listening(
+  MessageSubscription listening(
       Client::Dispatcher(), CS_PacketRoomGetUdpAddrRes::kFamily, CS_PacketRoomGetUdpAddrRes::kMessage,
       [&](const Bytes& stream) { next = Message::Read<CS_PacketRoomGetUdpAddrRes>(stream)->ticket.value(); });
   listen(thief, "", stolen);

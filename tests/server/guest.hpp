@@ -37,7 +37,7 @@ class Guest {
     std::vector<std::shared_ptr<Push>> found;
     server.Do([&] {
       std::erase_if(*heard, [&](auto& body) {
-        return Frames::ReadIds(body).Key() == Server::IdsOf<Push>() &&
+        return Frames::ReadIds(body).Key() == Server::MessageKeyOf<Push>() &&
                found.emplace_back(Message::Read<Push>(body));
       });
     });

@@ -15,8 +15,8 @@
 #include "server/core/results.hpp"
 #include "tests/errors.hpp"
 #include "tests/server/guest.hpp"
-#include "tests/server/line.hpp"
-#include "tests/server/replacing.hpp"
+#include "tests/server/handler_replacement.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "server/guilds/battle/battles.hpp"
 #include "server/rooms/ladder/standings.hpp"
 #include "server/rooms/rounds.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/server/rooms/hall.hpp"
+#include "tests/start_date.hpp"
 
 namespace {
 
@@ -81,7 +81,7 @@ struct Months : StartDate, Hall {
   void SignUpForTheBattle(Week& week) {
     ada.Send<CS_PacketBattleSignReq>();
     server.Do([&] {
-      auto& battle = Battles::LatestBegun(server);
+      auto& battle = Battles::LatestBattle(server);
       if (auto* ours = Battles::Find(battle, guild); ours && ours->rival) week.clubs.insert(ours->rival);
     });
   }

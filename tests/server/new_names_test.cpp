@@ -42,7 +42,7 @@ struct NewNames : Hall {
 
 TEST_F(NewNames, ReplaceTheOldNameInEveryList) {
   constexpr int kRose = 25001, kRosesInTheShop = 250011, kNameCard = 100030;
-  server.notes.Of<MediaPlace>().folder = testing::TempDir();
+  server.notes.Of<UploadSettings>().folder = testing::TempDir();
   int couple = 0;
   server.Do([&] {
     Kept::Upload upload;

@@ -3,7 +3,7 @@
 #include "server/guilds/guilds.hpp"
 #include "server/player/mail.hpp"
 #include "server/town/square.hpp"
-#include "tests/own_content.hpp"
+#include "tests/editable_content.hpp"
 #include "tests/server/guest.hpp"
 
 TEST(OwnTables, ATownStartsWithoutAGiftCodeAndWithOneGuildLevel) {

@@ -6,7 +6,7 @@
 #include "server/core/days.hpp"
 #include "server/town/square.hpp"
 #include "tests/server/guest.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "client/protocol/messages/media.hpp"
 #include "client/protocol/messages/voice.hpp"
 #include "engine/device/device.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

@@ -18,9 +18,9 @@
 #include "server/player/relations.hpp"
 #include "server/tasks/tasks_kept.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/uploading.hpp"
+#include "tests/start_date.hpp"
 
 namespace {
 
@@ -85,7 +85,7 @@ void Follow(GameServer& server, Guest& guest) {
 
 void ShareADance(GameServer& server, Guest& guest) {
   server.Do([&] {
-    server.notes.Of<MediaPlace>().folder = testing::TempDir();
+    server.notes.Of<UploadSettings>().folder = testing::TempDir();
     Kept::Upload upload;
     upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_DANCE);
     upload.name = "Song";

@@ -18,7 +18,7 @@
 #include "server/http/media_service.hpp"
 #include "server/media/uploads.hpp"
 #include "server/rooms/rooms.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 
@@ -172,7 +172,7 @@ std::string PlayAnHour(bool withStrangers) {
     Kept::Upload upload;
     upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
     upload.name = "photo";
-    photo = Server::Uploads::AddShipped(*server.FindPlayer(gus->usersn), upload);
+    photo = Server::Uploads::AddBundled(*server.FindPlayer(gus->usersn), upload);
   });
   std::vector<int> targets{gus->usersn};
   for (auto& dancer : dancers) {

@@ -15,7 +15,7 @@
 #include "server/town/inhabitants.hpp"
 #include "server/town/square.hpp"
 #include "tests/server/guest.hpp"
-#include "tests/server/line.hpp"
+#include "tests/server/raw_connection.hpp"
 
 namespace {
 

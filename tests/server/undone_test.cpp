@@ -19,7 +19,7 @@ using namespace Qm;
 using namespace Server;
 
 struct Undone : Hall {
-  Undone() { server.notes.Of<MediaPlace>().folder = testing::TempDir(); }
+  Undone() { server.notes.Of<UploadSettings>().folder = testing::TempDir(); }
 
   template <class Request>
   static void SendAboutPlayer(Guest& who, int usersn) {
@@ -195,7 +195,7 @@ TEST_F(Undone, ADeletedPhotoDisappearsFromFriendsNews) {
   server.Do([&] {
     Kept::Upload upload;
     upload.type = static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO);
-    for (int i = 0; i < 600; ++i) last = Uploads::AddShipped(*server.FindPlayer(cleo.usersn), upload);
+    for (int i = 0; i < 600; ++i) last = Uploads::AddBundled(*server.FindPlayer(cleo.usersn), upload);
   });
   auto friends = [&] {
     std::vector<int> named;

@@ -10,7 +10,7 @@ namespace {
 void DrawAdverts(Build& build) {
   const auto list = build.content / "adverts/list.json";
   if (!std::filesystem::exists(list)) return;
-  Build::LabelErrors(list, [&] {
+  Build::RunWithErrorPrefix(list, [&] {
     for (const Json& advert : Json::Parse(Build::Read(list)).Items())
       if (auto drawing = list.parent_path() / advert["image"].Text();
           !std::filesystem::exists(drawing.replace_extension(".svg")))

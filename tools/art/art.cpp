@@ -56,7 +56,7 @@ void PackAtlas(Build& build, const std::string& folder) {
   if (drawings.empty() || !build.Changed("atlas " + folder, inputs, "3")) return;
   std::vector<AtlasEntry> pictures;
   std::map<std::string, std::string> slices;
-  for (auto& file : drawings) Build::LabelErrors(file, [&] { AddDrawing(file, pictures, slices); });
+  for (auto& file : drawings) Build::RunWithErrorPrefix(file, [&] { AddDrawing(file, pictures, slices); });
   std::string list = Format("<atlas texture=\"UI/{0}.png\" scale=\"{1}\">\n", folder, kScale);
   Picture all = PackPictures(pictures);
   for (auto& entry : pictures) {
@@ -66,7 +66,7 @@ void PackAtlas(Build& build, const std::string& folder) {
     list += "/>\n";
   }
   if (std::filesystem::exists(names))
-    Build::LabelErrors(names, [&] { list += ReadAliases(Build::Read(names), pictures); });
+    Build::RunWithErrorPrefix(names, [&] { list += ReadAliases(Build::Read(names), pictures); });
   build.WriteAsset("UI/" + folder + ".png", PackedPicture::Pack(all));
   build.WriteAsset("UI/" + folder + ".atlas", list + "</atlas>\n");
 }
@@ -83,7 +83,7 @@ void BuildPictures(Build& build, const std::string& folder, bool pairs) {
       auto path = std::filesystem::relative(file, build.content / "art" / folder);
       const bool isPhoto = suffix == std::string_view(".jpg");
       if (!build.Changed("picture " + file.string(), {file}, isPhoto && !pairs ? "2" : "3")) continue;
-      Build::LabelErrors(file, [&] {
+      Build::RunWithErrorPrefix(file, [&] {
         std::string bytes = Build::Read(file), name = path.filename().replace_extension(".png").string();
         std::string place = path.parent_path().generic_string();
         std::string asset = "UI/LD/" + (place.empty() ? "" : place + "/") + name;

@@ -156,7 +156,7 @@ void Build::Write(const Path& file, std::string_view bytes) {
   std::filesystem::rename(beside, file);
 }
 
-void Build::LabelErrors(const Path& file, const std::function<void()>& step) try {
+void Build::RunWithErrorPrefix(const Path& file, const std::function<void()>& step) try {
   step();
 } catch (const std::exception& error) {
   throw std::runtime_error(file.string() + ": " + error.what());

@@ -38,8 +38,8 @@ class Build {
   static std::string Read(const Path& file);
   static std::string ReadText(const Path& file);  // for text files; throws unless in UTF-8
   static void Write(const Path& file, std::string_view bytes);
-  static void LabelErrors(const Path& file,
-                          const std::function<void()>& step);  // adds the file's name to errors
+  static void RunWithErrorPrefix(const Path& file,
+                                 const std::function<void()>& step);  // adds the file's name to errors
 
  private:
   void SaveStamps() const;

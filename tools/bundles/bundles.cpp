@@ -5,7 +5,7 @@
 #include "engine/data/json.hpp"
 #include "tools/build/build.hpp"
 #include "tools/bundles/packager.hpp"
-#include "tools/bundles/stand_ins.hpp"
+#include "tools/bundles/picture_placeholders.hpp"
 
 namespace {
 

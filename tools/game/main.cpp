@@ -60,7 +60,7 @@ void ApplyEdition(const std::string& edition, DesktopPhone& phone) {
 }
 
 // Limits file access for scripts that a server sends.
-void LimitFiles(const Application::Options& options, const std::string& pictures) {
+void LimitFileAccess(const Application::Options& options, const std::string& pictures) {
   const auto installed = std::filesystem::path(options.package).parent_path();
   std::vector<std::string> read{options.package};
   for (const char* triedOut : {"WeddingPlanning.csv", "DanceMovie.csv"}) read.push_back(installed / triedOut);
@@ -92,7 +92,7 @@ int main(int count, char** words) {
   }
   options.window = pictures.empty() && lastWindow.empty() && !followsOrders;
   options.draws = !followsOrders || !pictures.empty();
-  LimitFiles(options, pictures);
+  LimitFileAccess(options, pictures);
   phone->packageVersion = VersionOf(options.package);
   phone->restart = [words] {
     Settings::Save();

@@ -33,7 +33,7 @@ std::string AnswerAndWait(char kind, const std::string& text = {}) {
   return line;
 }
 
-std::string CarryOut(Player& player, std::optional<PerfectPlayer>& hands, const std::string& order) {
+std::string CarryOutOrder(Player& player, std::optional<PerfectPlayer>& hands, const std::string& order) {
   const auto words = Split(order, '\t');
   const std::string what(words.at(0)), path(words.at(1)), text(words.at(2));
   auto run = [&](const std::string& source) { return Script::Run(source, "an order").Text(); };
@@ -86,7 +86,7 @@ void FollowOrders(Player& player) {
           mayGoOn = true;
           player.Frames(1);
         } else {
-          answer = CarryOut(player, hands, order);
+          answer = CarryOutOrder(player, hands, order);
         }
       } catch (const std::exception& error) {
         kind = '!', answer = error.what();

@@ -3,7 +3,7 @@
 #include "server/core/game_server.hpp"
 #include "server/http/http_server.hpp"
 #include "tools/journey/player.hpp"
-#include "tools/live/slow_line.hpp"
+#include "tools/live/slow_connection.hpp"
 
 // The whole game with its own server, on free ports: Juno has signed in and is on the square. Her account is
 // not the first. From then on, Player::Frames moves the clock of both.

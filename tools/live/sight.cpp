@@ -51,7 +51,7 @@ std::optional<Vector2> FindUncoveredPoint(const BoxCollider& box) {
 }
 
 // Returns where on the screen a door, seat or avatar is, if no window covers it.
-std::optional<Vector2> FindScenePoint(const Collider& collider) {
+std::optional<Vector2> FindScreenPoint(const Collider& collider) {
   Camera* camera = Camera::Main();
   if (!camera) return {};
   Vector3 point = camera->WorldToScreen(collider.node->ToWorld(collider.center));
@@ -60,7 +60,7 @@ std::optional<Vector2> FindScenePoint(const Collider& collider) {
   return hears ? std::optional(Vector2(point)) : std::nullopt;
 }
 
-Move MoveAt(Move::Kind kind, const Node* node, Vector2 point) {
+Move MakeMove(Move::Kind kind, const Node* node, Vector2 point) {
   constexpr const char* kVerbs[] = {"tap ", "drag ", "type into "};
   std::string path = node->Path();
   if (auto camera = path.find("/Camera/"); camera != path.npos) path.erase(0, camera + 8);
@@ -93,7 +93,7 @@ Sight Sight::Now() {
   for (Collider* collider : Collider::All()) {
     Node* node = collider->node;
     if (node->Get<SceneInputReceiver>()) {
-      if (auto point = FindScenePoint(*collider)) sight.moves.push_back(MoveAt(Move::Tap, node, *point));
+      if (auto point = FindScreenPoint(*collider)) sight.moves.push_back(MakeMove(Move::Tap, node, *point));
       continue;
     }
     auto* box = dynamic_cast<BoxCollider*>(collider);
@@ -101,8 +101,8 @@ Sight Sight::Now() {
     auto point = box && (answers || drags) && Panel::Of(node) ? FindUncoveredPoint(*box) : std::nullopt;
     if (!point) continue;
     if (answers)
-      sight.moves.push_back(MoveAt(node->Get<InputField>() ? Move::Type : Move::Tap, node, *point));
-    if (drags) sight.moves.push_back(MoveAt(Move::Drag, node, *point));
+      sight.moves.push_back(MakeMove(node->Get<InputField>() ? Move::Type : Move::Tap, node, *point));
+    if (drags) sight.moves.push_back(MakeMove(Move::Drag, node, *point));
     for (const Node* above = node; above; above = above->Parent())
       if (roots.contains(above)) reached.insert(roots.at(above));
   }

@@ -45,6 +45,6 @@ void BuildCompanions(Build& build) {
        {std::pair("models/pets", &BuildPets), std::pair("models/babies", &BuildBabies)}) {
     auto index = build.content / folder / "index.json";
     if (std::filesystem::exists(index) && build.Changed(folder, {index}, "1"))
-      Build::LabelErrors(index, [&] { make(build, Json::parse(Build::Read(index))); });
+      Build::RunWithErrorPrefix(index, [&] { make(build, Json::parse(Build::Read(index))); });
   }
 }

@@ -74,13 +74,13 @@ void BuildFigures(Build& build) {
   inputs.insert(inputs.end(), {folder / "index.json", folder / "people.json"});
   if (!build.Changed("figures", inputs, "figures 3")) return;
   Json index;
-  Build::LabelErrors(folder / "index.json", [&] {
+  Build::RunWithErrorPrefix(folder / "index.json", [&] {
     index = Json::parse(Build::Read(folder / "index.json"));
     for (std::string body : {"female", "male"})
       build.WriteAsset(Format("models/figure/{0}.controller", body),
                        ControllerOf(index["clips"], "models/figure/body_" + body));
   });
-  Build::LabelErrors(folder / "people.json", [&] {
+  Build::RunWithErrorPrefix(folder / "people.json", [&] {
     const Json people = Json::parse(Build::Read(folder / "people.json"));
     for (auto& [name, look] : people.items())
       build.WriteAsset(Format("models/figure/people/{0}.tmpl", name), Dresser(build, index).Dress(look));

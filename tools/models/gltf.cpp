@@ -42,7 +42,7 @@ class Reader {
     if (model.roots.size() == 1)
       if (auto& root = model.nodes.at(model.roots[0]); !root.isAnimated && !root.mesh)
         model.roots = std::vector(root.children);
-    for (int root : model.roots) NamePaths(root, "");
+    for (int root : model.roots) StoreNodePaths(root, "");
     for (auto& animation : file_.animations) model.clips[animation.name] = ReadClip(animation);
     return std::move(model);
   }
@@ -199,10 +199,10 @@ class Reader {
     return known;
   }
 
-  void NamePaths(int index, const std::string& above) {
+  void StoreNodePaths(int index, const std::string& above) {
     std::string path = above + model.nodes[index].name;
     paths[index] = path;
-    for (int child : model.nodes[index].children) NamePaths(child, path + "/");
+    for (int child : model.nodes[index].children) StoreNodePaths(child, path + "/");
   }
 
   std::shared_ptr<AnimationClip> ReadClip(const tinygltf::Animation& source) {

@@ -56,7 +56,7 @@ void FindPaths(const Model& model, int index, const std::string& above,
 Places::Places(Build& build) : build(build) {
   auto file = build.content / "models/places/index.json";
   if (std::filesystem::exists(file))
-    Build::LabelErrors(file, [&] { index = Json::parse(Build::Read(file)), SelectModel(""); });
+    Build::RunWithErrorPrefix(file, [&] { index = Json::parse(Build::Read(file)), SelectModel(""); });
 }
 
 void Places::SelectModel(const std::string& file) {

@@ -63,7 +63,7 @@ std::vector<Row> RowsOf(const Build& build, const std::string& table,
 }
 
 // Returns the error prefix for a place in a script, as "Lua.your_town.presents:12".
-std::string PlaceIn(const Build& build, const std::string& place) {
+std::string ScriptErrorPrefix(const Build& build, const std::string& place) {
   const auto colon = place.rfind(':');
   for (auto& file : build.Files("scripts", ".lua")) {
     const auto path = file.lexically_relative(build.content / "scripts").replace_extension().generic_string();
@@ -73,11 +73,11 @@ std::string PlaceIn(const Build& build, const std::string& place) {
   return place + ": ";
 }
 std::string PlaceOf(const Build& build, const Item& thing) {
-  return PlaceIn(build,
-                 Script::Run(Format("return Goods.Place({0}) or ''", thing.ID), "place").To<std::string>());
+  return ScriptErrorPrefix(
+      build, Script::Run(Format("return Goods.Place({0}) or ''", thing.ID), "place").To<std::string>());
 }
-std::string PlaceOfValue(const Build& build, const char* name) {
-  return PlaceIn(
+std::string ValueErrorPrefix(const Build& build, const char* name) {
+  return ScriptErrorPrefix(
       build, Script::Run(Format("return GlobalConfig.Place '{0}' or ''", name), "place").To<std::string>());
 }
 
@@ -138,7 +138,7 @@ void RequireReferencedRows(const Build& build) {
     if (const int song = Script::Run(Format("return GlobalConfig.values.{0} or 0", first), "songs").To<int>();
         !std::ranges::count(songs, song, &Qm::DanceSongInfo::id))
       throw std::runtime_error(
-          PlaceOfValue(build, first) +
+          ValueErrorPrefix(build, first) +
           Format("'{0}' of GlobalConfig is {1}, but dancesong.table has no such 'id'", first, song));
 }
 
@@ -167,7 +167,7 @@ void CheckGifts(const Build& build, const std::set<int>& things) {
     if (const int code = Script::Run(Format("return GlobalConfig.values.{0} or 0", gift), "gifts").To<int>();
         !things.contains(code))
       throw std::runtime_error(
-          PlaceOfValue(build, gift) +
+          ValueErrorPrefix(build, gift) +
           Format("'{0}' of GlobalConfig is {1}, but there is no such thing", gift, code));
 }
 

@@ -29,7 +29,7 @@ void PackScripts(Build& build) {
 void WriteSettings(Build& build) {
   auto file = build.content / "settings.json";
   if (!build.Changed("settings", {file}, Rc4::BuiltInKey())) return;
-  Build::LabelErrors(file, [&] {
+  Build::RunWithErrorPrefix(file, [&] {
     build.WriteAsset("setting.txt", Rc4Text(Json::Parse(Build::Read(file)).Write(), Rc4::BuiltInKey()));
   });
 }

@@ -108,7 +108,7 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
   if (info.id != DanceSongData::kLesson) {
     const auto music = songs / "music" / Format("{0}.mp3", info.id);
     require(music);
-    Build::LabelErrors(music, [&] { SoundReader(Build::Read(music)); });
+    Build::RunWithErrorPrefix(music, [&] { SoundReader(Build::Read(music)); });
   }
   for (int mode = kClassic; mode <= std::ssize(kFolders); ++mode)
     for (int diff = 1; diff <= kDifficulties && song.IsInModel(static_cast<Qm::GAMEMODE>(mode)); ++diff) {
@@ -119,7 +119,7 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
       chart.song = info.id;
       chart.mode = mode;
       chart.diff = diff;
-      Build::LabelErrors(file, [&] {
+      Build::RunWithErrorPrefix(file, [&] {
         OutlineChart(chart, song, Build::Read(file));
         if (const int last = std::ranges::max(chart.notes) / 1000; last >= info.duration)
           throw DamagedChart(

@@ -46,7 +46,7 @@ void WriteServerTables(Build& build) {
 void CheckSongs(Build& build) {
   const auto index = build.content / "songs/index.json";
   Json::Array songs;
-  Build::LabelErrors(index, [&] { songs = Json::Parse(Build::Read(index))["songs"].Items(); });
+  Build::RunWithErrorPrefix(index, [&] { songs = Json::Parse(Build::Read(index))["songs"].Items(); });
   // "levels/drum/2" is the third level of the drum.
   auto find = [](const Json& song, const std::string& path) {
     const Json* made = &song;

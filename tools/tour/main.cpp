@@ -109,7 +109,7 @@ struct Tour : LiveGame {
     TakePicture("chat");
     UIManager::CloseWindow("ChatWindow");
   }
-  void MeetKofi() {
+  void VisitFriendsPage() {
     SocialSystemMgr::Ins().GoLookPlayer(kofi);
     TakePicture("a_friends_page");
     Tap("PersonalWindow/Mask/Tabs/Tab7");
@@ -186,7 +186,7 @@ void ShowAll(Tour& tour) {
   tour.Dance();
   tour.Sing();
   tour.Talk();
-  tour.MeetKofi();
+  tour.VisitFriendsPage();
   tour.TryOn();
   tour.TakeWindowPicture("PetWindow", "pets", "Mask/Board/Left/btn_equip");
   tour.TakePicture("out_with_the_pup");

@@ -53,7 +53,7 @@ void MakeDances(Build& build) {
   auto songs = build.content / "songs/index.json", figure = build.content / "models/figure/index.json";
   if (!std::filesystem::exists(songs) || !std::filesystem::exists(figure)) return;
   if (!build.Changed("dances", {songs, figure}, "2")) return;
-  Build::LabelErrors(songs, [&] {
+  Build::RunWithErrorPrefix(songs, [&] {
     const Json list = Json::parse(Build::Read(songs));
     for (auto& song : list.at("songs")) {
       std::map<double, std::string> sections;
@@ -66,7 +66,7 @@ void MakeDances(Build& build) {
       Format("Dancing/{0}.txt", kCommon),
       LayOutDance(kClipTempo, 0, 300,
                   {{0, "intro"}, {16, "verse"}, {48, "chorus"}, {80, "verse"}, {112, "finale"}}));
-  Build::LabelErrors(figure, [&] {
+  Build::RunWithErrorPrefix(figure, [&] {
     build.WriteAsset(Format("Dancing/{0}.controller", kCommon),
                      MakeController(Json::parse(Build::Read(figure)).at("clips")));
   });

@@ -53,8 +53,8 @@ void ChatBubble::setData(ChatMessage::Ptr chatmsg, int maxwidth, bool right) {
   if (const auto name = _role->NameBoard()) name->Introduce();
   _lab->SetWidth(maxwidth);
   const float width = Fill();
-  const bool otherIsBetter = IsOverAnother(width, _curtype) && !IsOverAnother(width, !_curtype);
-  if (!HasRoom(width, _curtype) || (otherIsBetter && HasRoom(width, !_curtype))) {
+  const bool otherIsBetter = CoversNeighbour(width, _curtype) && !CoversNeighbour(width, !_curtype);
+  if (!FitsOnScreen(width, _curtype) || (otherIsBetter && FitsOnScreen(width, !_curtype))) {
     _curtype = !_curtype;
     Fill();
     UpdateMousePos();
@@ -70,13 +70,13 @@ float ChatBubble::Fill() {
   return Speech::Show(_chat, *_bg, *_lab, *(_curtype ? _soundright : _soundleft)).x + kSkinWider;
 }
 
-bool ChatBubble::HasRoom(float width, bool right) const {
+bool ChatBubble::FitsOnScreen(float width, bool right) const {
   const float x = LineStart(right);
   return x <= 0 || x + width <= InterfaceRoot::Size().x / 2;
 }
 
 // True if the bubble would cover a neighbour.
-bool ChatBubble::IsOverAnother(float width, bool right) const {
+bool ChatBubble::CoversNeighbour(float width, bool right) const {
   return std::ranges::any_of(neighbours, [&](float other) {
     const float away = (right ? other : -other) - LineStart(right);
     return away > 0 && away < width;
@@ -96,9 +96,9 @@ void ChatBubble::FindPlace(FreePlaces& places) {
   if (!_root->IsActive()) return way.reset(), aside.reset();
   const Rect home = cover->BoundsIn(_root->Parent()->Parent()), screen = InterfaceRoot::FullRect();
   if (const auto face = Face()) places.keptClear = Rect{screen.x, screen.y, screen.width, face->y - screen.y};
-  way = places.WayFor(home, home.width + kNear, way);
+  way = places.OffsetToFreePlace(home, home.width + kNear, way);
   if (way && (_curtype ? way->x : -way->x) > kNear) way.reset();
-  const Vector2 step = way.value_or(places.WayInside(home));  // no free place: covers others, on screen
+  const Vector2 step = way.value_or(places.OffsetInside(home));  // no free place: covers others, on screen
   places.Take(FreePlaces::Moved(home, step));
   aside = Lerp(aside.value_or(Vector3(step, 0)), Vector3(step, 0), std::min(Time::Frame() * kSpeed, 1.0f));
   _root->SetLocalPosition(_root->LocalPosition() + *aside);

@@ -37,7 +37,7 @@ class ChatBubble : public Object {
 
  private:
   float Fill();  // fills in text; returns width
-  bool HasRoom(float width, bool right) const, IsOverAnother(float width, bool right) const;
+  bool FitsOnScreen(float width, bool right) const, CoversNeighbour(float width, bool right) const;
   float LineStart(bool right) const;  // x offset from the middle to a line's start
   std::optional<Vector2> PointNearHead(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;             // sized like the skin; names avoid it

@@ -131,10 +131,10 @@ void SuperHorn2::onDaLaBaHengFuRes(const Bytes& ms) {
   constexpr float kTop = -4;
   auto message = MessageOf(ms);
   if (!message) return;
-  const int skin = ChatManager::KnownSkin(message->bgcode);
+  const int skin = ChatManager::SkinOrDefault(message->bgcode);
   auto sender = ChatManager::Instance().SummaryOf(message->sendusersn);
   content->SetText(
-      Format("[{3}]{2}[-]{4}\n[{0}]{1}[-]", ChatManager::ColorOf(skin), WordsOf(*message), sender->name,
+      Format("[{3}]{2}[-]{4}\n[{0}]{1}[-]", ChatManager::TextColorOf(skin), WordsOf(*message), sender->name,
              sender->gender == GENDER::GENDER_MALE ? "0099FF" : "CC33CC",
              sender->viplevel >= 1 ? Format("[:({0})]", kFirstVipBadge + sender->viplevel) : ""));
   const Vector2 size = Speech::SizeOf(*content);

@@ -14,14 +14,14 @@ void ChatChannelPop::Wake() {
 
 void ChatChannelPop::Start() {
   LuaBehaviour::Start();
-  if (_animfinish) ShowHeight(_minheight);
+  if (_animfinish) ResizeBoard(_minheight);
 }
 
 // Ends the animation at once, since hiding stops its routine.
 void ChatChannelPop::OnDisable() {
   LuaBehaviour::OnDisable();
   _isopen = false;
-  if (_board && _curselect) ShowHeight(_minheight);
+  if (_board && _curselect) ResizeBoard(_minheight);
   _animfinish = true;
 }
 
@@ -92,12 +92,12 @@ Routine ChatChannelPop::StartAnim() {
   for (float gone = 0; gone < static_cast<float>(std::abs(way));) {
     co_await NextFrame();
     gone += Time::Frame() * _animspeed;
-    ShowHeight(start + std::clamp(way, -static_cast<int>(gone), static_cast<int>(gone)));
+    ResizeBoard(start + std::clamp(way, -static_cast<int>(gone), static_cast<int>(gone)));
   }
   _animfinish = true;
 }
 
-void ChatChannelPop::ShowHeight(int height) {
+void ChatChannelPop::ResizeBoard(int height) {
   auto show = [](const Ref<Widget>& widget, bool shown) {
     if (widget) widget->node->SetActive(shown);
   };

@@ -35,6 +35,6 @@ class ChatChannelPop : public LuaBehaviour {
 
  private:
   int Pitch() const { return _linespace + _curselect->Height(); }
-  void ShowHeight(int height);
+  void ResizeBoard(int height);
   int _minheight = 0;
 };

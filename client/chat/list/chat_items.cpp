@@ -50,7 +50,7 @@ const char* ChannelColor(ChatChannel channel) {
   }
 }
 
-std::string InSystemColor(const ChatMessage& chat) {
+std::string TextInSystemColor(const ChatMessage& chat) {
   return Format("[{1}]{0}[-]", chat.content, ChatManager::SYSCOLOR);
 }
 
@@ -153,8 +153,8 @@ std::string ChatItemHall::GetName() {
   if (chatInfo->channel != ChatChannel::Private)
     return Format("{2}[{1}]{0}:[-]", name, ChatManager::NICKCOLOR, tag);
   return tag + Format(Helper::GetLanguage(sn == chatInfo->sendusersn ? kPlayerSays : kYouSayTo), name, "",
-                      ChatManager::ColorOf(ChatManager::KnownSkin(chatInfo->bgcode)), ChatManager::NICKCOLOR,
-                      "F19B14");
+                      ChatManager::TextColorOf(ChatManager::SkinOrDefault(chatInfo->bgcode)),
+                      ChatManager::NICKCOLOR, "F19B14");
 }
 
 // Includes the name invisibly as a spacer: another label shows it.
@@ -191,7 +191,7 @@ void ChatItemHall::SetUI() {
 
 std::string ChatItemRoomOther::GetContent() {
   SCRIPTED(ChatItemRoomOther, GetContent);
-  return InSystemColor(*chatInfo);
+  return TextInSystemColor(*chatInfo);
 }
 
 void ChatItemRoomOther::PreCalcDimension() {
@@ -274,7 +274,7 @@ void ChatItemOther::SetUI() {
   SCRIPTED(ChatItemOther, SetUI);
   constexpr int kPlateWider = 32, kPlateHigher = 14;
   auto& content = NeedPart<Label>(root, "WidgetPoint/LabelContent");
-  content.SetText(InSystemColor(*chatInfo));
+  content.SetText(TextInSystemColor(*chatInfo));
   NeedPart<Widget>(root, "WidgetPoint/Plate")
       .SetSize(static_cast<int>(content.PrintedSize().x) + kPlateWider, content.Height() + kPlateHigher);
   UserNameLabelClick::AddListener(root.get(), &content, {this, &ChatItemOther::onNameClick});

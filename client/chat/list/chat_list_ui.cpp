@@ -249,7 +249,7 @@ void ChatListUI::ScrollViewgoMoveButtonSlow() {
 
 void ChatListUI::SetViewSize(float h, Pivot point, float time) {
   SCRIPTED(ChatListUI, SetViewSize, h, point, time);
-  if (curtask && !curtask->IsResize()) curtask.reset();  // cancels scrolling
+  if (curtask && !curtask->IsResizing()) curtask.reset();  // cancels scrolling
   tasklist.insert(
       std::ranges::find(tasklist, follow),
       std::make_shared<SetViewCmd>(h, point, time, SetViewCmd::Resize{this, &ChatListUI::SetViewSizeExcu}));
@@ -321,7 +321,7 @@ void ChatListUI::TaskUpdate(Value time) {
   const auto [from, to, seconds, tick, end, moves] = *curtask;
   const Vector3 before = chatWidget->node->Position();
   const float done = seconds > 0 ? Clamp01(changeViewTick / seconds) : 1;
-  if (curtask->IsResize()) {
+  if (curtask->IsResizing()) {
     parent->SetHeight(static_cast<int>(std::lerp(from.boardh, to.boardh, done)));
     chatBorad->SetLocalPosition({chatBorad->LocalPosition().x, std::lerp(from.boardy, to.boardy, done), 0});
   }

@@ -94,7 +94,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
     float time = 0;
     MethodCallback1 tickfun, endfun;
     bool moves = false;
-    bool IsResize() const { return beginpos.boardh != endpos.boardh; }
+    bool IsResizing() const { return beginpos.boardh != endpos.boardh; }
   };
 
   float ViewHeight() const { return chatPanel->BaseClip().w; }

@@ -9,7 +9,8 @@ Vector2 Speech::SizeOf(const Label& words) {
 }
 
 std::string Speech::Words(const ChatMessage& chat) {
-  return Format("[{0}]{1}[-]", ChatManager::ColorOf(ChatManager::KnownSkin(chat.bgcode)), chat.content);
+  return Format("[{0}]{1}[-]", ChatManager::TextColorOf(ChatManager::SkinOrDefault(chat.bgcode)),
+                chat.content);
 }
 
 Vector2 Speech::Show(const ChatMessage::Ptr& chat, ChatCellBgs& skin, Label& words, Widget& voice) {
@@ -22,7 +23,7 @@ Vector2 Speech::Show(const ChatMessage::Ptr& chat, ChatCellBgs& skin, Label& wor
     words.SetText(Words(*chat));
   const Vector2 size = isVoice ? voice.LocalSize() : SizeOf(words);
   Widget& content = isVoice ? voice : words;
-  skin.Surround(content.node, ChatManager::KnownSkin(chat->bgcode), size);
+  skin.Surround(content.node, ChatManager::SkinOrDefault(chat->bgcode), size);
   const Vector2 pivot = content.PivotOffset();
   content.node->SetLocalPosition(content.node->LocalPosition() +
                                  Vector3(pivot.x * size.x, (pivot.y - 1) * size.y, 0));

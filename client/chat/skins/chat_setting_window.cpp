@@ -93,7 +93,7 @@ void ChatSettingWindow::SetSkinUI(int id) {
   element->Need("LabelTitle")->Need<Label>()->SetText(holding.value_or(terms));
   element->Need("LabelName")
       ->Need<Label>()
-      ->SetText(Format("[{1}]{0}[-]", row.name, ChatManager::ColorOf(id)));
+      ->SetText(Format("[{1}]{0}[-]", row.name, ChatManager::TextColorOf(id)));
   element->Need("Spriteown")->SetActive(holding.has_value());
 }
 

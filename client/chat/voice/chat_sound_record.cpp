@@ -10,7 +10,7 @@ FIELDS(ChatSoundRecord, _redSprite, _chatinfo);
 CLASS(SingleSoundRecord, SoundElement);
 
 namespace {
-bool IsAboutPlay(const Args& pars, int playId) {
+bool IsForPlayback(const Args& pars, int playId) {
   return pars.Get<ChatSoundEventType>(0) < ChatSoundEventType::PlayEdge && pars.Get<int>(1, 0) == playId;
 }
 }  // namespace
@@ -54,7 +54,7 @@ void ChatSoundRecord::onPlayClick() {
 
 void ChatSoundRecord::onSoundNotice(Args pars) {
   SCRIPTED(ChatSoundRecord, onSoundNotice, pars);
-  if (_chatinfo && IsAboutPlay(pars, _chatinfo->idx)) resetUI();
+  if (_chatinfo && IsForPlayback(pars, _chatinfo->idx)) resetUI();
 }
 
 bool SingleSoundRecord::IsVoice(std::string content) {
@@ -85,5 +85,5 @@ void SingleSoundRecord::onPlayClick() {
 
 void SingleSoundRecord::onSoundNotice(Args pars) {
   SCRIPTED(SingleSoundRecord, onSoundNotice, pars);
-  if (IsAboutPlay(pars, 0) && ChatRecord::Instance().curplaymd5() == _md5) resetUI();
+  if (IsForPlayback(pars, 0) && ChatRecord::Instance().curplaymd5() == _md5) resetUI();
 }

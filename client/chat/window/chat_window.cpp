@@ -167,7 +167,7 @@ void ChatWindow::OnChannelSwitchButtonClick(Node* button) {
 void ChatWindow::OnTestAddSuper(Node* button) { SCRIPTED(ChatWindow, OnTestAddSuper, button); }
 
 // Not scriptable: lines passed to Lua would live until its next garbage collection.
-static ChatMessages LinesAfter(ChatWindow& window, int slot) {
+static ChatMessages MessagesAfter(ChatWindow& window, int slot) {
   const bool isPrivate = window.channelselidx == ChatWindow::kPrivate;
   const int partner = isPrivate ? window.privateChatSelectUserId : 0;
   if (isPrivate && !partner) return {};
@@ -178,12 +178,12 @@ static ChatMessages LinesAfter(ChatWindow& window, int slot) {
 
 void ChatWindow::CopyData() {
   SCRIPTED(ChatWindow, CopyData);
-  messages = LinesAfter(*this, 0);
+  messages = MessagesAfter(*this, 0);
 }
 
 void ChatWindow::OnNewChatReach(Value o) {
   SCRIPTED(ChatWindow, OnNewChatReach, o);
-  AddLines(LinesAfter(*this, CalcCurChatMaxIdx()));
+  AddLines(MessagesAfter(*this, CalcCurChatMaxIdx()));
 }
 
 void ChatWindow::TryResetBorad() {

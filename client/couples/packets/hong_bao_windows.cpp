@@ -315,8 +315,8 @@ void HongBaoSendWindow::OnDestroy() {
 void HongBaoSendWindow::OnOpen(Args pars) {
   SCRIPTED(HongBaoSendWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  _alllineUI = std::make_shared<TableUISet>(GetChild("mask/Grid"),
-                                            TableUISet::SetCell{this, &HongBaoSendWindow::setAllItemInfo});
+  _alllineUI = std::make_shared<TableUISet>(
+      GetChild("mask/Grid"), TableUISet::FillCellCallback{this, &HongBaoSendWindow::setAllItemInfo});
   _numLabel = GetChildComponent<Label>("mask/Num");
   _peopleNumLabel = GetChildComponent<Label>("mask/PeopleNum");
   OnTap("mask/ButtonClose", {this, &HongBaoSendWindow::onCloseClick});

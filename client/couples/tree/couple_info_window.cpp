@@ -76,7 +76,7 @@ void CoupleInfoWindow::beginMoveWork() {
 void CoupleInfoWindow::endMoveWork() {
   SCRIPTED(CoupleInfoWindow, endMoveWork);
   MoveInterface::endMoveWork();
-  if (_isenter) TreePanels::ShowAfterSlide();
+  if (_isenter) TreePanels::ShowOwnCoupleOrBoard();
 }
 
 void CoupleInfoWindow::ShowStatement(std::string words) {

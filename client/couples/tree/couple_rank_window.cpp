@@ -209,7 +209,7 @@ void CoupleRankWindow::onWeddingRoomSelect() {
   setWeddingRoomUI(false);
 }
 
-void CoupleRankWindow::SelectNextFrame(void (CoupleRankWindow::*step)(Value)) {
+void CoupleRankWindow::SelectInNextFrame(void (CoupleRankWindow::*step)(Value)) {
   if (auto* ticking = host.get()) ticking->AttachUpdate({this, step});
 }
 
@@ -217,9 +217,9 @@ void CoupleRankWindow::onSwitchPanel(Args pars) {
   SCRIPTED(CoupleRankWindow, onSwitchPanel, pars);
   if (!pars.size()) return;
   const int board = pars.Get<int>(0);
-  SelectNextFrame(board == kBlessed   ? &CoupleRankWindow::setBlessSelect
-                  : board == kFriends ? &CoupleRankWindow::setFriendSelect
-                                      : &CoupleRankWindow::setWeddingRoomSelect);
+  SelectInNextFrame(board == kBlessed   ? &CoupleRankWindow::setBlessSelect
+                    : board == kFriends ? &CoupleRankWindow::setFriendSelect
+                                        : &CoupleRankWindow::setWeddingRoomSelect);
 }
 
 void CoupleRankWindow::setBlessSelect(Value seconds) {

@@ -73,7 +73,7 @@ class CoupleRankWindow : public MoveInterface {
  private:
   enum Board { kBlessed, kWeddings, kFriends };
   void ShowBoard(Board board);
-  void SelectNextFrame(void (CoupleRankWindow::*step)(Value));
+  void SelectInNextFrame(void (CoupleRankWindow::*step)(Value));
   void Fill(TableView::ScrollList& list, std::size_t rows, Args cells, bool save, const Place& held,
             int selected, bool isShown);
   void ReloadList();

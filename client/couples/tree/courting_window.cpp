@@ -105,7 +105,7 @@ void CourtingWindow::endMoveWork() {
   SCRIPTED(CourtingWindow, endMoveWork);
   MoveInterface::endMoveWork();
   if (!_isenter) return;
-  TreePanels::ShowAfterSlide();
+  TreePanels::ShowOwnCoupleOrBoard();
   onCoupleChange({});
 }
 

@@ -11,7 +11,7 @@ void TreePanels::ShowOwnCouple() {
   CoupleAvatar::selectCoupleId(couple ? couple->coupleid : 0);
 }
 
-void TreePanels::ShowAfterSlide() {
+void TreePanels::ShowOwnCoupleOrBoard() {
   if (RoleManager::Instance().SelfData()->CoupleID)
     ShowOwnCouple();
   else

@@ -25,18 +25,18 @@ void WeddingBeginAnim::OnOpen(Args pars) {
   _tipLabel = GetChildComponent<Label>("Container/LabelTip");
   _total = std::make_shared<Tick>(0.0f, static_cast<float>(_time));
   _sec = std::make_shared<Tick>(0.0f, 1.0f);
-  ShowCount();
+  ShowCountdown();
   StartUpdate();
 }
 
-void WeddingBeginAnim::ShowCount() { _tipLabel->SetText(Format(Helper::GetLanguage(kCount), _time)); }
+void WeddingBeginAnim::ShowCountdown() { _tipLabel->SetText(Format(Helper::GetLanguage(kCount), _time)); }
 
 bool WeddingBeginAnim::OnUpdate(float seconds) {
   SCRIPTED(WeddingBeginAnim, OnUpdate, seconds);
   if (!IsOpen()) return true;
   if (_sec->update(seconds)) {
     --_time;
-    ShowCount();
+    ShowCountdown();
     _sec->reset();
   }
   if (_total->update(seconds)) StartGame();

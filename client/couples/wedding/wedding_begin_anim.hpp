@@ -22,5 +22,5 @@ class WeddingBeginAnim : public UIWindow {
   Routine StartWedding();  // for scripts: at the end of the frame
 
  private:
-  void ShowCount();
+  void ShowCountdown();
 };

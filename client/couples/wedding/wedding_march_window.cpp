@@ -66,7 +66,7 @@ Role* MakeAvatarCopy(const LoversTreeMgr::Person& person) {
   return role;
 }
 
-Role* MakePartner(int which, const char* controller) {
+Role* MakePartnerAvatar(int which, const char* controller) {
   auto person = LoversTreeMgr::Ins().GetCacheWeddingVeil(which);
   if (!person) return nullptr;
   Role* role = MakeAvatarCopy(person);
@@ -79,7 +79,7 @@ Role* MakePartner(int which, const char* controller) {
   return role;
 }
 
-Role* MakeHelper(const LoversTreeMgr::Person& person, const char* place) {
+Role* MakeHelperAvatar(const LoversTreeMgr::Person& person, const char* place) {
   if (!person) return nullptr;
   const auto scene = SceneManager::Instance().CurrentController();
   Node* mark = scene ? scene->node->Find(place) : nullptr;
@@ -174,13 +174,13 @@ void WeddingMarchWindow::StartWedding() {
   SCRIPTED(WeddingMarchWindow, StartWedding);
   stage.PlayMarch();
   auto& couple = LoversTreeMgr::Ins();
-  _male = MakePartner(0, "man_wedding");
-  _female = MakePartner(1, "woman_wedding");
-  _witness = MakeHelper(couple.GetPastorData(), "zhanwei_siyi");
-  _BestMan1 = MakeHelper(couple.GetBestMan1Data(), "zhanwei_banlang_1");
-  _BestMan2 = MakeHelper(couple.GetBestMan2Data(), "zhanwei_banlang_2");
-  _BestGirl1 = MakeHelper(couple.GetBestGirl1Data(), "zhanwei_banniang_1");
-  _BestGirl2 = MakeHelper(couple.GetBestGirl2Data(), "zhanwei_banniang_2");
+  _male = MakePartnerAvatar(0, "man_wedding");
+  _female = MakePartnerAvatar(1, "woman_wedding");
+  _witness = MakeHelperAvatar(couple.GetPastorData(), "zhanwei_siyi");
+  _BestMan1 = MakeHelperAvatar(couple.GetBestMan1Data(), "zhanwei_banlang_1");
+  _BestMan2 = MakeHelperAvatar(couple.GetBestMan2Data(), "zhanwei_banlang_2");
+  _BestGirl1 = MakeHelperAvatar(couple.GetBestGirl1Data(), "zhanwei_banniang_1");
+  _BestGirl2 = MakeHelperAvatar(couple.GetBestGirl2Data(), "zhanwei_banniang_2");
 
   _camctrl = CameraControl::Instance->Animator()->GetController();
   const bool isByDay = SceneManager::Instance().Current() == "wutai_010";

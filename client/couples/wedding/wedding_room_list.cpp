@@ -24,7 +24,7 @@ using namespace Qm;
 namespace {
 
 auto& Weddings() { return LoversTreeMgr::Ins().weddingRoomInfoList; }
-bool IsWeddingsUpdate(const Args& pars) {
+bool IsWeddingListUpdate(const Args& pars) {
   return pars.size() > 0 && pars.Get<UITag>(0) == UITag::WeddingRoom;
 }
 
@@ -64,7 +64,7 @@ void WeddingRoomList::setUI() {
 
 void WeddingRoomList::onCoupleChange(Args pars) {
   SCRIPTED(WeddingRoomList, onCoupleChange, pars);
-  if (IsWeddingsUpdate(pars) && tableScrollView) setUI();
+  if (IsWeddingListUpdate(pars) && tableScrollView) setUI();
 }
 
 void WeddingRoomList::OnCloseClick() {
@@ -145,7 +145,7 @@ void WeddingRoomListEnter::OnClose() {
 
 void WeddingRoomListEnter::onCoupleChange(Args pars) {
   SCRIPTED(WeddingRoomListEnter, onCoupleChange, pars);
-  if (IsWeddingsUpdate(pars) && _robRedPacket)
+  if (IsWeddingListUpdate(pars) && _robRedPacket)
     _robRedPacket->SetActive(LoversTreeMgr::Ins().hasWeddingRoom());
 }
 

@@ -122,7 +122,7 @@ void WeddingRoomPlayerItem::OnClickItem(Node* object) {
   _popid = PopupMenuWindow::getslotid();
 }
 
-void WeddingRoomPlayerItem::RequestPart(WEDDING_STAFF staff) {
+void WeddingRoomPlayerItem::RequestRole(WEDDING_STAFF staff) {
   Client::Send<CS_PacketRoomWeddingStaffReq>([&](auto& request) {
     request.usersn = _usersn;
     request.staff = staff;
@@ -131,19 +131,19 @@ void WeddingRoomPlayerItem::RequestPart(WEDDING_STAFF staff) {
 
 void WeddingRoomPlayerItem::OnSetPastor(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetPastor, param);
-  RequestPart(STAFF_MC);
+  RequestRole(STAFF_MC);
 }
 void WeddingRoomPlayerItem::OnSetNormal(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetNormal, param);
-  RequestPart(STAFF_NONE);
+  RequestRole(STAFF_NONE);
 }
 void WeddingRoomPlayerItem::OnSetBestMan(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetBestMan, param);
-  RequestPart(GetUserInfoByStaff(STAFF_BESTMAN) ? STAFF_BESTMAN2 : STAFF_BESTMAN);
+  RequestRole(GetUserInfoByStaff(STAFF_BESTMAN) ? STAFF_BESTMAN2 : STAFF_BESTMAN);
 }
 void WeddingRoomPlayerItem::OnSetBestGirl(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnSetBestGirl, param);
-  RequestPart(GetUserInfoByStaff(STAFF_BRIDESMAID) ? STAFF_BRIDESMAID2 : STAFF_BRIDESMAID);
+  RequestRole(GetUserInfoByStaff(STAFF_BRIDESMAID) ? STAFF_BRIDESMAID2 : STAFF_BRIDESMAID);
 }
 void WeddingRoomPlayerItem::OnLook(Value param) {
   SCRIPTED(WeddingRoomPlayerItem, OnLook, param);

@@ -38,7 +38,7 @@ class WeddingRoomPlayerItem : public ChildWindow {
 
  private:
   void CloseMenu();
-  void RequestPart(Qm::WEDDING_STAFF staff);
+  void RequestRole(Qm::WEDDING_STAFF staff);
   std::vector<MenuButton> Menu();
   void AddPart(std::vector<MenuButton>& menu, std::vector<Qm::WEDDING_STAFF> parts, int give,
                void (WeddingRoomPlayerItem::*giver)(Value));

@@ -17,7 +17,7 @@ namespace {
 constexpr int kWelcome = 241, kSpeaker = 242, kVow = 243, kRings = 244, kMarried = 245, kLeave = 269;
 constexpr float kCrossFade = 0.2f;
 
-bool IsPartner(const WeddingWindow& window) {
+bool IsOwnWedding(const WeddingWindow& window) {
   const auto me = static_cast<unsigned>(RoleManager::Instance().UID());
   return me == window.m_MaleID || me == window.m_FemaleID;
 }
@@ -80,7 +80,7 @@ void WeddingWindow::OnMemberSwitch(Node* button) {
   m_Board->SetActive(!m_Board->Active());
   if (m_Board->Active())
     UpdateMemberList();
-  else if (IsPartner(*this))
+  else if (IsOwnWedding(*this))
     m_Controller->SetActive(true);
 }
 

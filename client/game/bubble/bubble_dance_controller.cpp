@@ -51,7 +51,7 @@ Note* BubbleDanceController::FindNearest(const std::vector<std::shared_ptr<Note>
   Note* nearest = nullptr;
   float least = kPickReach;
   for (auto& note : notes) {
-    const float ahead = LinesAhead((*note).*line);
+    const float ahead = LinesUntilDue((*note).*line);
     if (ahead > HitWindow()) break;
     // After a very long frame a note may be due before it has been shown.
     if (note->notestate != NOTESTATE_UNJUDGED || std::abs(ahead) >= HitWindow() || !note->noteObj) continue;
@@ -81,7 +81,7 @@ bool BubbleDanceController::CheckKeyRate(int touchid, float x, float y) {
   if (ShortNote* tap = GetCurrentShortNote(x, y)) {
     const Vector3 at = tap->noteObj->Position();
     PlayShortNoteEffect(at.x, at.y, at.z);
-    Score(GetScore(std::abs(LinesAhead(tap->noteLine))), tap->noteObj);
+    Score(GetScore(std::abs(LinesUntilDue(tap->noteLine))), tap->noteObj);
     tap->notestate = NOTESTATE_JUDGED;
     Tween::Scale(tap->noteObj.get(), Vector3(kBurstScale), kFading / m_LinePerSecond).With(Ease::OutBack);
     tap->judgedLine = m_JudgeLine;
@@ -98,8 +98,8 @@ bool BubbleDanceController::CheckKeyRate(int touchid, float x, float y) {
 }
 
 void BubbleDanceController::Grab(LongNote& note, int touchid) {
-  PlayPop();
-  Score(GetScore(std::abs(LinesAhead(note.startLine))), note.noteObj);
+  PlayPopSound();
+  Score(GetScore(std::abs(LinesUntilDue(note.startLine))), note.noteObj);
   note.notestate = NOTESTATE_INJUDGE;
   note.touchID = touchid;
   note.judgeNum = 0;
@@ -128,7 +128,7 @@ bool BubbleDanceController::CheckKeyMove(int touchid, float x, float y) {
     if (auto& trail = m_ShowingLongMoveEffect[touchid]) trail->node->SetPosition(WorldPointAt(x, y));
     FollowSlide(*note, {x, y});
   } else if (Distance({x, y}, ScreenPointOf(note->noteObj)) > kDriftReach &&
-             std::abs(LinesAhead(note->endLine)) > HitWindow()) {
+             std::abs(LinesUntilDue(note->endLine)) > HitWindow()) {
     LongNotesMissed(note);
     ReleaseFinger(*note);
   }
@@ -140,8 +140,9 @@ void BubbleDanceController::FollowSlide(LongNote& note, Vector2 point) {
   const int next = note.judgeNum + 1, points = static_cast<int>(note.longPos.size());
   const Ref<Node> marker = next == points ? note.endObj : note.pointObjs.at(note.judgeNum);
   if (Distance(point, ScreenPointOf(marker)) > kPointReach) return;
-  const float ahead = LinesAhead(note.startLine) + static_cast<float>(note.endLine - note.startLine) *
-                                                       static_cast<float>(next) / static_cast<float>(points);
+  const float ahead = LinesUntilDue(note.startLine) + static_cast<float>(note.endLine - note.startLine) *
+                                                          static_cast<float>(next) /
+                                                          static_cast<float>(points);
   if (std::abs(ahead) > HitWindow()) {
     LongNotesMissed(&note);
     return ReleaseFinger(note);
@@ -162,7 +163,7 @@ bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
   LongNote* note = std::exchange(m_LongNote[touchid], nullptr).get();
   if (!note || note->notestate != NOTESTATE_INJUDGE) return false;
   const Ref<Node>& goal = IsSlide(*note) ? note->endObj : note->noteObj;
-  if (LinesAhead(note->endLine) > HitWindow() || Distance({x, y}, ScreenPointOf(goal)) > kReleaseReach) {
+  if (LinesUntilDue(note->endLine) > HitWindow() || Distance({x, y}, ScreenPointOf(goal)) > kReleaseReach) {
     LongNotesMissed(note);
   } else {
     note->notestate = NOTESTATE_JUDGED;
@@ -175,23 +176,23 @@ bool BubbleDanceController::CheckKeyRelease(int touchid, float x, float y) {
 // Notes judged by time
 
 void BubbleDanceController::JudgeHold(LongNote& note) {
-  if (LinesAhead(note.endLine) <= 0) {
+  if (LinesUntilDue(note.endLine) <= 0) {
     note.notestate = NOTESTATE_JUDGED;
     const Vector3 at = note.noteObj->Position();
     PlayHoldHitEffect(at.x, at.y, at.z);
     return ReleaseFinger(note);
   }
-  const int ticks = static_cast<int>(-LinesAhead(note.startLine) / kLinesPerTick);
+  const int ticks = static_cast<int>(-LinesUntilDue(note.startLine) / kLinesPerTick);
   if (ticks <= note.judgeNum) return;
   ++note.judgeNum;  // one tick per frame; later frames catch up
   m_LongNote[note.touchID].get() == &note ? Score(DS_Perfect, note.noteObj) : LongNotesMissed(&note);
 }
 
 // Misses a late slide, even if its finger was cancelled and plays another note by now.
-void BubbleDanceController::ExpireSlide(LongNote& note) {
+void BubbleDanceController::MissLateSlide(LongNote& note) {
   const auto share =
       std::int64_t{note.endLine - note.startLine} * (note.judgeNum + 1) / std::ssize(note.longPos);
-  if (LinesAhead(note.startLine + static_cast<int>(share)) >= -HitWindow()) return;
+  if (LinesUntilDue(note.startLine + static_cast<int>(share)) >= -HitWindow()) return;
   LongNotesMissed(&note);
   ReleaseFinger(note);
 }
@@ -199,13 +200,13 @@ void BubbleDanceController::ExpireSlide(LongNote& note) {
 void BubbleDanceController::CheckMissKey() {
   SCRIPTED(BubbleDanceController, CheckMissKey);
   for (auto& note : m_AllShortNotes[kOnlyKey]) {
-    if (LinesAhead(note->noteLine) >= -HitWindow()) break;
+    if (LinesUntilDue(note->noteLine) >= -HitWindow()) break;
     if (note->notestate != NOTESTATE_UNJUDGED) continue;
     Score(DS_Miss, note->noteObj);
     note->OnMiss();
   }
   for (auto& note : m_AllLongNotes[kOnlyKey]) {
-    if (LinesAhead(note->startLine) >= -HitWindow()) break;
+    if (LinesUntilDue(note->startLine) >= -HitWindow()) break;
     if (note->notestate == NOTESTATE_UNJUDGED && note->noteNum != kRollNote) LongNotesMissed(note.get());
   }
 }

@@ -125,7 +125,7 @@ class BubbleDanceController : public DanceController {
  private:
   static constexpr float kClosing = 8;  // lines that a ring takes to close
   static constexpr float kFading = 4;   // lines of a tap's fade-out
-  float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
+  float LinesUntilDue(int line) const { return static_cast<float>(line) - m_JudgeLine; }
   float HitWindow() const { return rateLine.at(kWindow); }
   static bool IsSlide(const LongNote& note) { return !note.longPos.empty(); }
   static float Length(const LongNote& note) {  // in lines; never 0
@@ -140,7 +140,7 @@ class BubbleDanceController : public DanceController {
   void ReleaseFinger(const LongNote& note);
   void FollowSlide(LongNote& note, Vector2 point);
   void JudgeHold(LongNote& note);
-  void ExpireSlide(LongNote& note);
+  void MissLateSlide(LongNote& note);
 
   void HandleTouch(const InputEvent& event);
   void HandleKey(const InputEvent& event);
@@ -153,17 +153,17 @@ class BubbleDanceController : public DanceController {
   template <class Note>
   void AnimateApproach(Note& note, float ahead);
   void Show(ShortNote& note);
-  void ShowHold(LongNote& note);
-  void ShowSlide(LongNote& note);
+  void ShowHoldNote(LongNote& note);
+  void ShowSlideNote(LongNote& note);
   void UpdateHoldBar(LongNote& note);
   Vector3 PathPoint(const LongNote& note, int index);
   void MoveSlideHead(LongNote& note);
   void DrawPath(LongNote& note);
-  bool IsOver(const LongNote& note) const;
+  bool IsLongNoteFinished(const LongNote& note) const;
   void FinishNote(ShortNote& note);
   void FinishNote(LongNote& note);
 
-  Node* MakeObject(const Ref<Node>& original);
+  Node* MakeHiddenCopy(const Ref<Node>& original);
   Node* TakeFromPool(Objects& pool, const Ref<Node>& original, int depth);
   static void ReturnToPool(Objects& pool, const Ref<Node>& object);
   EffectTarget* MakeEffect(int id);
@@ -171,25 +171,25 @@ class BubbleDanceController : public DanceController {
   Vector3 WorldPointAt(float x, float y) const;
   void ShowPressEffect(int touchid, float x, float y);
   void HidePressEffect(int touchid);
-  static void PlayPop();
+  static void PlayPopSound();
 
   void CountShowTimeHit();
   bool HasOneShowTime() const;
 
   void PauseLessonAt(ShortNote& note);
   void PauseLessonAt(LongNote& note);
-  bool PauseIfDue(int line, NOTESTATE state, const Ref<Node>& finger);
+  bool PauseLessonIfDue(int line, NOTESTATE state, const Ref<Node>& finger);
   void ResumeLesson();
-  void ShowFingerAt(ShortNote& note);
-  void ShowFingerAt(LongNote& note);
-  bool NeedsFinger(const Ref<Node>& finger) const;
-  Node* AddFinger(const Ref<Node>& bubble);
+  void ShowGuideFingerAt(ShortNote& note);
+  void ShowGuideFingerAt(LongNote& note);
+  bool NeedsGuideFinger(const Ref<Node>& finger) const;
+  Node* AddGuideFinger(const Ref<Node>& bubble);
   void ExplainNote(const char* routine, Value note, int page);
-  Routine Blink(Ref<Node> bubble, Ref<Node> ring);
+  Routine BlinkNote(Ref<Node> bubble, Ref<Node> ring);
   void Praise(const ShortNote& note);
   void Praise(const LongNote& note);
-  static Vector3 FingerOffset(const Ref<Node>& bubble);
-  static void SetFingerDown(const Ref<Node>& finger, bool down);
+  static Vector3 GuideFingerOffset(const Ref<Node>& bubble);
+  static void SetGuideFingerDown(const Ref<Node>& finger, bool down);
 
   Vector2 pointer{0};           // mouse position up to the current event
   std::set<int> keysDown;       // finger ids of the held keys

@@ -38,7 +38,7 @@ float BubbleSize(float ahead) {
 }
 
 // Returns a value that goes from 1 to 0 and back within `period`.
-float Pulse(float line, float period) { return std::abs(std::fmod(line, period) / (period / 2) - 1); }
+float TriangleWave(float line, float period) { return std::abs(std::fmod(line, period) / (period / 2) - 1); }
 
 }  // namespace
 
@@ -51,8 +51,8 @@ Vector3 BubbleDanceController::GetNotesPos(float x, float y) {
 template <class Note>
 void BubbleDanceController::AnimateApproach(Note& note, float ahead) {
   constexpr float kSpin = 480, kFingerLead = 2;
-  if (ahead > 0 && ahead <= kClosing) ShowFingerAt(note);
-  if (ahead < kFingerLead && !IsLesson()) SetFingerDown(note.fingerObj, true);
+  if (ahead > 0 && ahead <= kClosing) ShowGuideFingerAt(note);
+  if (ahead < kFingerLead && !IsLesson()) SetGuideFingerDown(note.fingerObj, true);
   if (ahead <= 0) return;
   Resize(note.noteObj, BubbleSize(ahead));
   Fade(note.judgeObj, (16 - ahead) / 8);
@@ -71,7 +71,7 @@ void BubbleDanceController::UpdateShortNotes(const ShortNotes& notes) {
   for (auto& note : notes) {
     if (note->notestate == NOTESTATE_OVER) continue;
     PauseLessonAt(*note);
-    const float ahead = LinesAhead(note->noteLine);
+    const float ahead = LinesUntilDue(note->noteLine);
     if (ahead > static_cast<float>(m_PreviewLine)) break;
     const bool hit = note->notestate == NOTESTATE_JUDGED, missed = note->notestate == NOTESTATE_MISSED;
     if ((hit && -ahead > kFading) || (missed && -ahead > HitWindow() + kFading)) {
@@ -114,14 +114,14 @@ void BubbleDanceController::FinishNote(ShortNote& note) {
 void BubbleDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
   SCRIPTED(BubbleDanceController, UpdateLongNotes, notes, key);
   for (auto& note : notes) {
-    if (LinesAhead(note->startLine) > static_cast<float>(m_PreviewLine)) break;
+    if (LinesUntilDue(note->startLine) > static_cast<float>(m_PreviewLine)) break;
     IsSlide(*note) ? UpdateLongNote(note.get()) : UpdateHoldNote(note.get());
   }
 }
 
-bool BubbleDanceController::IsOver(const LongNote& note) const {
+bool BubbleDanceController::IsLongNoteFinished(const LongNote& note) const {
   return (note.notestate == NOTESTATE_JUDGED || note.notestate == NOTESTATE_MISSED) &&
-         LinesAhead(note.endLine) < -kLingering;
+         LinesUntilDue(note.endLine) < -kLingering;
 }
 
 void BubbleDanceController::FinishNote(LongNote& note) {
@@ -144,17 +144,17 @@ void BubbleDanceController::FinishNote(LongNote& note) {
 void BubbleDanceController::UpdateHoldNote(LongNote* note) {
   SCRIPTED(BubbleDanceController, UpdateHoldNote, note);
   PauseLessonAt(*note);
-  if (IsOver(*note)) FinishNote(*note);
+  if (IsLongNoteFinished(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
-  if (!note->noteObj) ShowHold(*note);
-  AnimateApproach(*note, LinesAhead(note->startLine));
-  if (LinesAhead(note->startLine) <= 0) note->judgeObj->SetActive(false);
+  if (!note->noteObj) ShowHoldNote(*note);
+  AnimateApproach(*note, LinesUntilDue(note->startLine));
+  if (LinesUntilDue(note->startLine) <= 0) note->judgeObj->SetActive(false);
   UpdateHoldBar(*note);
   if (note->notestate == NOTESTATE_INJUDGE) JudgeHold(*note);
   if (m_Auto) AutoPlay(*note);
 }
 
-void BubbleDanceController::ShowHold(LongNote& note) {
+void BubbleDanceController::ShowHoldNote(LongNote& note) {
   note.SetNoteObj(TakeFromPool(m_HoldNoteObjects, holdNotePfb, Depth(note.startLine, kBubble)));
   note.SetJudgeObj(TakeFromPool(m_HoldJudgeObjects, holdJudgePfb, Depth(note.startLine, kRing)));
   note.SetHoldObj(TakeFromPool(m_HoldBarObjects, holdBarPfb, Depth(note.startLine, kBar)));
@@ -167,30 +167,30 @@ void BubbleDanceController::UpdateHoldBar(LongNote& note) {
   constexpr float kFullEarly = 2;  // chart lines by which the bar is full before the end
   constexpr float kLeastBar = 175, kBarSwell = 130, kLeastBubble = 148, kBubbleSwell = 32;
   const bool held = note.notestate == NOTESTATE_INJUDGE;
-  if (!held && (LinesAhead(note.startLine) > 0 || LinesAhead(note.endLine) <= 0)) return;
+  if (!held && (LinesUntilDue(note.startLine) > 0 || LinesUntilDue(note.endLine) <= 0)) return;
   note.holdBarObj->SetActive(true);
   auto* bar = note.holdBarObj->Need<ProgressBar>();
-  bar->SetValue(-LinesAhead(note.startLine) / std::max(Length(note) - kFullEarly, 1.0f));
+  bar->SetValue(-LinesUntilDue(note.startLine) / std::max(Length(note) - kFullEarly, 1.0f));
   if (!held && note.notestate != NOTESTATE_UNJUDGED) return;
   bar->SetAlpha(held ? 1 : 0.5f);
   for (Widget* part : {bar->Background(), bar->Foreground()})
-    Resize(part, kLeastBar + (held ? Pulse(m_JudgeLine + 5, 8) * kBarSwell : 0));
-  if (held) Resize(note.noteObj, kLeastBubble + Pulse(m_JudgeLine, 2) * kBubbleSwell);
+    Resize(part, kLeastBar + (held ? TriangleWave(m_JudgeLine + 5, 8) * kBarSwell : 0));
+  if (held) Resize(note.noteObj, kLeastBubble + TriangleWave(m_JudgeLine, 2) * kBubbleSwell);
 }
 
 void BubbleDanceController::UpdateLongNote(LongNote* note) {
   SCRIPTED(BubbleDanceController, UpdateLongNote, note);
   PauseLessonAt(*note);
-  if (IsOver(*note)) FinishNote(*note);
+  if (IsLongNoteFinished(*note)) FinishNote(*note);
   if (note->notestate == NOTESTATE_OVER) return;
-  if (!note->noteObj) ShowSlide(*note);
-  AnimateApproach(*note, LinesAhead(note->startLine));
-  if (LinesAhead(note->startLine) <= 0) {
+  if (!note->noteObj) ShowSlideNote(*note);
+  AnimateApproach(*note, LinesUntilDue(note->startLine));
+  if (LinesUntilDue(note->startLine) <= 0) {
     note->judgeObj->SetActive(false);
     MoveSlideHead(*note);
   }
   DrawPath(*note);
-  if (note->notestate == NOTESTATE_INJUDGE) ExpireSlide(*note);
+  if (note->notestate == NOTESTATE_INJUDGE) MissLateSlide(*note);
   if (m_Auto) AutoPlay(*note);
 }
 
@@ -200,7 +200,7 @@ Vector3 BubbleDanceController::PathPoint(const LongNote& note, int index) {
   return GetNotesPos(place.x, place.y);
 }
 
-void BubbleDanceController::ShowSlide(LongNote& note) {
+void BubbleDanceController::ShowSlideNote(LongNote& note) {
   const int line = note.startLine, legs = static_cast<int>(note.longPos.size());
   note.SetNoteObj(TakeFromPool(m_LongNoteObjects, longNotePfb, Depth(line, kBubble)));
   note.SetJudgeObj(TakeFromPool(m_LongJudgeObjects, longJudgePfb, Depth(line, kRing)));
@@ -226,19 +226,19 @@ void BubbleDanceController::ShowSlide(LongNote& note) {
 // Each leg takes the same time, whatever its length.
 void BubbleDanceController::MoveSlideHead(LongNote& note) {
   const auto legs = static_cast<float>(note.longPos.size());
-  const float way = std::min(-LinesAhead(note.startLine) / Length(note), 1.0f) * legs;
+  const float way = std::min(-LinesUntilDue(note.startLine) / Length(note), 1.0f) * legs;
   if (way <= 0) return;
   const int leg = static_cast<int>(std::ceil(way)) - 1;
   const Vector3 from = PathPoint(note, leg), to = PathPoint(note, leg + 1);
   const Vector3 place = glm::mix(from, to, way - static_cast<float>(leg));
   note.noteObj->SetLocalPosition(place);
   Turn(note.noteObj, Heading(to - from));
-  if (note.fingerObj) note.fingerObj->SetLocalPosition(place + FingerOffset(note.startObj));
+  if (note.fingerObj) note.fingerObj->SetLocalPosition(place + GuideFingerOffset(note.startObj));
 }
 
 void BubbleDanceController::DrawPath(LongNote& note) {
   const int legs = static_cast<int>(note.longPos.size());
-  const float way = (kPathLead - LinesAhead(note.startLine)) / Length(note) * static_cast<float>(legs);
+  const float way = (kPathLead - LinesUntilDue(note.startLine)) / Length(note) * static_cast<float>(legs);
   for (int leg = 0; leg < legs; ++leg) {
     const Ref<Node>&line = note.lineObjs.at(leg),
           &marker = leg + 1 < legs ? note.pointObjs.at(leg) : note.endObj;

@@ -39,7 +39,7 @@ void BubbleDanceController::OnAwake() {
   m_EffectCamera = TopUI::Instance().Camera()->GetCamera();
 
   auto objects = [&](Objects& pool, const Ref<Node>& original, int count) {
-    while (std::ssize(pool) < count) pool.push_back(MakeObject(original));
+    while (std::ssize(pool) < count) pool.push_back(MakeHiddenCopy(original));
   };
   objects(m_NoteObjects, shortNotePfb, kTaps);
   objects(m_NoteJudgeObjects, shortNoteJudgePfb, kTaps);
@@ -68,14 +68,14 @@ void BubbleDanceController::OnAwake() {
 
 // Objects
 
-Node* BubbleDanceController::MakeObject(const Ref<Node>& original) {
+Node* BubbleDanceController::MakeHiddenCopy(const Ref<Node>& original) {
   Node* object = PrefabManager::Instantiate(original.get(), node);
   object->SetActive(false);
   return object;
 }
 
 Node* BubbleDanceController::TakeFromPool(Objects& pool, const Ref<Node>& original, int depth) {
-  Node* object = pool.empty() ? MakeObject(original) : &*TakeFirst(pool);
+  Node* object = pool.empty() ? MakeHiddenCopy(original) : &*TakeFirst(pool);
   object->Need<Widget>()->SetDepth(depth);
   object->SetLocalAngles(Vector3(0));
   object->SetActive(true);
@@ -120,14 +120,14 @@ void BubbleDanceController::HidePressEffect(int touchid) {
   if (auto entry = m_ShowingEffect.extract(touchid)) RecycleEffect(entry.mapped(), m_PressEffecs);
 }
 
-void BubbleDanceController::PlayPop() {
+void BubbleDanceController::PlayPopSound() {
   constexpr unsigned kPopSound = 2032;
   SoundController::Instance->PlaySoundEffect(kPopSound);
 }
 
 void BubbleDanceController::PlayShortNoteEffect(float x, float y, float z) {
   SCRIPTED(BubbleDanceController, PlayShortNoteEffect, x, y, z);
-  PlayPop();
+  PlayPopSound();
   m_ShortHitEffecsUsed.push_back(ShowEffect(m_ShortHitEffecs, kTapHit, kBrief, {x, y, z}));
   CallLater("EndShorNoteEffect", kBrief);
 }

@@ -28,23 +28,23 @@ constexpr double kFreezeSeconds = 3, kFarewellSeconds = 6;
 
 // Showing a finger while a ring closes
 
-void BubbleDanceController::ShowFingerAt(ShortNote& note) {
+void BubbleDanceController::ShowGuideFingerAt(ShortNote& note) {
   if (IsLesson() && !m_isSmallPaulse && !m_FirstShortNote) {
     m_FirstShortNote = &note;
     ExplainNote("SmallPauseShort", &note, Bubble_Normal_Guide_1);
   }
-  if (NeedsFinger(note.fingerObj)) note.SetFinger(AddFinger(note.noteObj));
+  if (NeedsGuideFinger(note.fingerObj)) note.SetFinger(AddGuideFinger(note.noteObj));
 }
 
-void BubbleDanceController::ShowFingerAt(LongNote& note) {
+void BubbleDanceController::ShowGuideFingerAt(LongNote& note) {
   Ref<LongNote>& first = IsSlide(note) ? m_FirstLongNote : m_FirstHoldNote;
   if (IsLesson() && !m_isSmallPaulse && !first) {
     first = &note;
     ExplainNote("SmallPauseHold", &note, IsSlide(note) ? Bubble_Long_Guide_1 : Bubble_Hold_Guide_1);
   }
-  if (!NeedsFinger(note.fingerObj)) return;
-  note.SetFinger(AddFinger(note.noteObj));
-  if (IsLesson() && IsSlide(note)) note.SetFinger2(AddFinger(note.noteObj));
+  if (!NeedsGuideFinger(note.fingerObj)) return;
+  note.SetFinger(AddGuideFinger(note.noteObj));
+  if (IsLesson() && IsSlide(note)) note.SetFinger2(AddGuideFinger(note.noteObj));
 }
 
 void BubbleDanceController::ExplainNote(const char* routine, Value note, int page) {
@@ -56,15 +56,15 @@ void BubbleDanceController::ExplainNote(const char* routine, Value note, int pag
 
 Routine BubbleDanceController::SmallPauseShort(Ref<ShortNote> note) {
   SCRIPTED_ROUTINE(BubbleDanceController, SmallPauseShort, note);
-  co_await Blink(note->noteObj, note->judgeObj);
+  co_await BlinkNote(note->noteObj, note->judgeObj);
 }
 
 Routine BubbleDanceController::SmallPauseHold(Ref<LongNote> note) {
   SCRIPTED_ROUTINE(BubbleDanceController, SmallPauseHold, note);
-  co_await Blink(note->noteObj, note->judgeObj);
+  co_await BlinkNote(note->noteObj, note->judgeObj);
 }
 
-Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
+Routine BubbleDanceController::BlinkNote(Ref<Node> bubble, Ref<Node> ring) {
   constexpr float kDarkest = 0.1f;
   auto paint = [&](float grey) {
     for (auto& part : {bubble, ring})
@@ -80,8 +80,8 @@ Routine BubbleDanceController::Blink(Ref<Node> bubble, Ref<Node> ring) {
 
 // Stopping at notes
 
-bool BubbleDanceController::PauseIfDue(int line, NOTESTATE state, const Ref<Node>& finger) {
-  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesAhead(line) > 0)
+bool BubbleDanceController::PauseLessonIfDue(int line, NOTESTATE state, const Ref<Node>& finger) {
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesUntilDue(line) > 0)
     return false;
   ResumeLesson();
   m_JudgeLine = static_cast<float>(line);
@@ -91,12 +91,12 @@ bool BubbleDanceController::PauseIfDue(int line, NOTESTATE state, const Ref<Node
 }
 
 void BubbleDanceController::PauseLessonAt(ShortNote& note) {
-  if (PauseIfDue(note.noteLine, note.notestate, note.fingerObj))
+  if (PauseLessonIfDue(note.noteLine, note.notestate, note.fingerObj))
     StartRoutine("UpdateGuildFingerShort", &note);
 }
 
 void BubbleDanceController::PauseLessonAt(LongNote& note) {
-  if (PauseIfDue(note.startLine, note.notestate, note.fingerObj))
+  if (PauseLessonIfDue(note.startLine, note.notestate, note.fingerObj))
     StartRoutine(IsSlide(note) ? "UpdateGuildFingerLong" : "UpdateGuildFingerHold", &note);
 }
 
@@ -111,7 +111,7 @@ void BubbleDanceController::ResumeLesson() {
 void BubbleDanceController::Praise(const ShortNote&) {
   if (shortcount != kTapsToLearn) return;
   ShowGuide(Bubble_Guide_Good_2);
-  m_Game->AnimateAll("yingdao_dance_01");
+  m_Game->AnimateAllDancers("yingdao_dance_01");
 }
 
 void BubbleDanceController::Praise(const LongNote& note) {
@@ -121,24 +121,24 @@ void BubbleDanceController::Praise(const LongNote& note) {
     ShowGuide(missed ? Bubble_Guide_Bad_2 : Bubble_Guide_Good_1);
   else
     ShowGuide(missed ? Bubble_Guide_Bad_1 : Bubble_Guide_Good_2);
-  m_Game->AnimateAll("yingdao_dance_02");
+  m_Game->AnimateAllDancers("yingdao_dance_02");
   if (slide) m_Game->CallLater("DanceFinish", kFarewellSeconds);
 }
 
 // Fingers. They reach in from the nearer side of the screen.
 
-bool BubbleDanceController::NeedsFinger(const Ref<Node>& finger) const {
+bool BubbleDanceController::NeedsGuideFinger(const Ref<Node>& finger) const {
   return !finger && (m_IsTest || m_isGuide || m_isNewBee);
 }
 
-Vector3 BubbleDanceController::FingerOffset(const Ref<Node>& bubble) {
+Vector3 BubbleDanceController::GuideFingerOffset(const Ref<Node>& bubble) {
   return GuideFinger::OffsetFromTarget(bubble->LocalPosition().x < 0);
 }
 
-Node* BubbleDanceController::AddFinger(const Ref<Node>& bubble) {
+Node* BubbleDanceController::AddGuideFinger(const Ref<Node>& bubble) {
   constexpr int kBeforeAll = 100;
   Node* finger = TakeFromPool(m_FingerObjects, guildFingerPfb, kBeforeAll);
-  const Vector3 offset = FingerOffset(bubble);
+  const Vector3 offset = GuideFingerOffset(bubble);
   finger->SetLocalPosition(bubble->LocalPosition() + offset);
   finger->Need<Sprite>()->SetFlip(offset.x < 0 ? Flip::Horizontally : Flip::Nothing);
   finger->Need<Sprite>()->SetAlpha(1);  // a slide's second finger is pale
@@ -146,7 +146,7 @@ Node* BubbleDanceController::AddFinger(const Ref<Node>& bubble) {
   return finger;
 }
 
-void BubbleDanceController::SetFingerDown(const Ref<Node>& finger, bool down) {
+void BubbleDanceController::SetGuideFingerDown(const Ref<Node>& finger, bool down) {
   if (finger) GuideFinger::Pose(*finger->Get<Sprite>(), down);
 }
 
@@ -154,7 +154,7 @@ Routine BubbleDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
   SCRIPTED_ROUTINE(BubbleDanceController, UpdateGuildFingerShort, note);
   co_await Seconds(kQuick);
   for (bool down = true;; down = !down) {
-    SetFingerDown(note->fingerObj, down);
+    SetGuideFingerDown(note->fingerObj, down);
     co_await Seconds(kSlow);
   }
 }
@@ -162,8 +162,8 @@ Routine BubbleDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
 Routine BubbleDanceController::UpdateGuildFingerHold(Ref<LongNote> note) {
   SCRIPTED_ROUTINE(BubbleDanceController, UpdateGuildFingerHold, note);
   co_await Seconds(kQuick);
-  SetFingerDown(note->fingerObj, true);
-  if (note->fingerObj) GuideFinger::Throb(note->fingerObj.get());
+  SetGuideFingerDown(note->fingerObj, true);
+  if (note->fingerObj) GuideFinger::StartPulsing(note->fingerObj.get());
 }
 
 Routine BubbleDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
@@ -173,7 +173,7 @@ Routine BubbleDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
   if (!pale) co_return;
   pale->SetActive(true);
   const Vector3 end = PathPoint(*note, static_cast<int>(note->longPos.size()));
-  Tween::Move(pale, end + FingerOffset(note->startObj), Length(*note) / m_LinePerSecond)
+  Tween::Move(pale, end + GuideFingerOffset(note->startObj), Length(*note) / m_LinePerSecond)
       .With(Ease::Linear)
       .Repeated(Tween::Repeat::FromStart);
 }

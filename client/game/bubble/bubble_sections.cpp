@@ -50,7 +50,7 @@ bool BubbleDanceController::HasOneShowTime() const {
 
 void BubbleDanceController::OnLateUpdate() {
   SCRIPTED(BubbleDanceController, OnLateUpdate);
-  if (!m_Start || m_Breaks.empty() || LinesAhead(m_Breaks.front()->startLine) > 0) return;
+  if (!m_Start || m_Breaks.empty() || LinesUntilDue(m_Breaks.front()->startLine) > 0) return;
   const auto passed = m_Breaks.front();
   if (passed->isShowTime) OnShowTime();
   ++m_Round;

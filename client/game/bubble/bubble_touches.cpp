@@ -13,7 +13,7 @@ using enum NOTESTATE;
 namespace {
 
 constexpr int kKeys[] = {'Z', 'Y', 'X', 'C'};  // Z and Y are swapped on many keyboards
-int FingerOfKey(int key) { return -key; }
+int TouchIdOfKey(int key) { return -key; }
 
 }  // namespace
 
@@ -43,7 +43,7 @@ void BubbleDanceController::HandleTouch(const InputEvent& event) {
 // Maps keys to touches at the mouse: one hand aims, the other keeps the beat.
 void BubbleDanceController::HandleKey(const InputEvent& event) {
   if (std::ranges::count(kKeys, event.code) == 0 || event.repeats) return;
-  const int finger = FingerOfKey(event.code);
+  const int finger = TouchIdOfKey(event.code);
   if (event.down ? !keysDown.insert(finger).second : keysDown.erase(finger) == 0) return;
   const TouchMoment then(*this, event.time);
   OnTouch(finger, static_cast<int>(event.down ? TouchPhase::Began : TouchPhase::Ended), pointer.x, pointer.y);
@@ -171,7 +171,7 @@ void BubbleDanceController::UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecor
 // Automatic play
 
 void BubbleDanceController::AutoPlay(ShortNote& note) {
-  if (note.notestate != NOTESTATE_UNJUDGED || LinesAhead(note.noteLine) > 0) return;
+  if (note.notestate != NOTESTATE_UNJUDGED || LinesUntilDue(note.noteLine) > 0) return;
   const int finger = autotouchid;
   const Vector2 point = ScreenPointOf(note.noteObj);
   OnTouchBegin(finger, point.x, point.y);
@@ -186,9 +186,9 @@ Routine BubbleDanceController::AutoTouchEnd(int id) {
 
 void BubbleDanceController::AutoPlay(LongNote& note) {
   const Vector2 head = ScreenPointOf(note.noteObj);
-  if (note.notestate == NOTESTATE_UNJUDGED && LinesAhead(note.startLine) <= 0) {
+  if (note.notestate == NOTESTATE_UNJUDGED && LinesUntilDue(note.startLine) <= 0) {
     OnTouchBegin(autotouchid, head.x, head.y);
-  } else if (IsSlide(note) ? LinesAhead(note.endLine) <= 0 : LinesAhead(note.endLine) < 0) {
+  } else if (IsSlide(note) ? LinesUntilDue(note.endLine) <= 0 : LinesUntilDue(note.endLine) < 0) {
     const Vector2 end = IsSlide(note) ? ScreenPointOf(note.endObj) : head;
     OnTouchEnd(note.touchID, end.x, end.y);
   } else if (IsSlide(note) && note.notestate == NOTESTATE_INJUDGE) {

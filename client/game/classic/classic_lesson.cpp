@@ -27,13 +27,13 @@ void ClassicsDanceController::UpdateLesson() {
     if (m_isPause || !IsNoteWithin(static_cast<float>(linesBefore))) return false;
     m_JudgeLine = static_cast<float>(m_CurrentNoteLine - linesBefore);
     m_isPause = true;
-    PointAt(next);
+    PointFingerAt(next);
     return true;
   };
   if (m_isNewBee) {
     if (next == kNoKey ? IsNoteWithin(kBeatHint) : !showfingle && IsNoteWithin(kTapLead)) {
       showfingle = next != kNoKey;
-      PointAt(next);
+      PointFingerAt(next);
     }
   } else if (next != kNoKey) {
     if (stopsAt(kRowStop) && m_CurNoteNum <= std::ssize(kPagesOfSteps))
@@ -45,18 +45,18 @@ void ClassicsDanceController::UpdateLesson() {
 
 void ClassicsDanceController::AdvanceLessonAfterKey() {
   if (!m_isNewBee && !(IsLesson() && m_isPause)) return;
-  if (const int next = GetNextKey(); next != kNoKey) return PointAt(next);
+  if (const int next = GetNextKey(); next != kNoKey) return PointFingerAt(next);
   m_isPause = false;
-  HideFinger();
+  HideGuideFinger();
 }
 
 void ClassicsDanceController::AdvanceLessonAfterStep() {
-  if (m_isNewBee) return HideFinger();
+  if (m_isNewBee) return HideGuideFinger();
   if (!IsLesson() || !std::exchange(m_isPause, false)) return;
-  HideFinger();
+  HideGuideFinger();
   if (m_CurNoteNum != 2) HideGuide();
-  if (m_CurNoteNum == 2 || m_CurNoteNum == 4) m_Game->AnimateAll("yingdao_dance_01");
-  if (m_CurNoteNum == 3) m_Game->AnimateAll("yingdao_dance_02");
+  if (m_CurNoteNum == 2 || m_CurNoteNum == 4) m_Game->AnimateAllDancers("yingdao_dance_01");
+  if (m_CurNoteNum == 3) m_Game->AnimateAllDancers("yingdao_dance_02");
 }
 
 void ClassicsDanceController::OnShowTimeFinish() {
@@ -64,12 +64,12 @@ void ClassicsDanceController::OnShowTimeFinish() {
   ShowGuide(Classic_Guide_Finish);
 }
 
-void ClassicsDanceController::PointAt(int key) {
+void ClassicsDanceController::PointFingerAt(int key) {
   StopRoutine("UpdateGuildFinger");
   StartRoutine("UpdateGuildFinger", key);
 }
 
-void ClassicsDanceController::HideFinger() {
+void ClassicsDanceController::HideGuideFinger() {
   StopRoutine("UpdateGuildFinger");
   m_Finger->node->SetActive(false);
   showfingle = false;

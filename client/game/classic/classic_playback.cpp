@@ -26,7 +26,7 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
 void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
   SCRIPTED(ClassicsDanceController, UpdateHitKeys, record);
   for (int value : record->values) {
-    if (value == kRecordedBeat && HasStep() && IsNoteWithin(kRowLead))
+    if (value == kRecordedBeat && HasCurrentStep() && IsNoteWithin(kRowLead))
       UpdateBeat();
     else if (value >= 0 && value <= static_cast<int>(ClassicDanceKey::CDK_Key3))
       UpdateNoteKey(m_ControlButtons.at(value)->node);

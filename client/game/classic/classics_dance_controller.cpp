@@ -139,7 +139,7 @@ int ClassicsDanceController::GetJudgeLine() {
 std::vector<int> ClassicsDanceController::GetKeys() {
   SCRIPTED(ClassicsDanceController, GetKeys);
   std::vector<int> keys;
-  if (!HasStep()) return keys;
+  if (!HasCurrentStep()) return keys;
   for (auto token : Split(m_StepData[m_Round][m_CurNoteNum - 1], '|')) {
     const auto digits = Trim(token);
     int value = 0;
@@ -151,7 +151,7 @@ std::vector<int> ClassicsDanceController::GetKeys() {
 
 void ClassicsDanceController::SetTargetNotes() {
   SCRIPTED(ClassicsDanceController, SetTargetNotes);
-  if (!HasStep()) return;
+  if (!HasCurrentStep()) return;
   SetTargetKeys(GetKeys());
   if (auto recorder = Recording())
     for (int key : m_TargetKeys) recorder->AddGameKeys(m_MusicTime, key);
@@ -177,7 +177,7 @@ void ClassicsDanceController::OnLateUpdate() {
   SCRIPTED(ClassicsDanceController, OnLateUpdate);
   m_BeatBar->UpdateMusic(m_JudgeLine);
   PulseKeyRow();
-  if (m_JudgeLine < 0 || !HasStep() || m_IsReplay) return;
+  if (m_JudgeLine < 0 || !HasCurrentStep() || m_IsReplay) return;
   UpdateKeyRowVisibility();
   UpdateLesson();
 }
@@ -185,7 +185,7 @@ void ClassicsDanceController::OnLateUpdate() {
 // Input
 
 bool ClassicsDanceController::AcceptsTouches() const {
-  return !m_IsReplay && m_JudgeLine >= 0 && HasStep() && (!IsLesson() || m_isPause);
+  return !m_IsReplay && m_JudgeLine >= 0 && HasCurrentStep() && (!IsLesson() || m_isPause);
 }
 
 void ClassicsDanceController::OnNoteKey(Node* button, bool pressed) {
@@ -234,9 +234,9 @@ DanceScore ClassicsDanceController::GetScore(float line) {
 
 void ClassicsDanceController::CheckMissKey() {
   SCRIPTED(ClassicsDanceController, CheckMissKey);
-  if (!HasStep() || m_JudgeLine <= static_cast<float>(m_CurrentNoteLine + kTooLate)) return;
+  if (!HasCurrentStep() || m_JudgeLine <= static_cast<float>(m_CurrentNoteLine + kTooLate)) return;
   JudgeNotes(DS_Miss);
-  if (m_isNewBee) HideFinger();
+  if (m_isNewBee) HideGuideFinger();
 }
 
 void ClassicsDanceController::JudgeNotes(DanceScore score) {

@@ -107,7 +107,7 @@ class ClassicsDanceController : public DanceController {
     return m_JudgeLine >= static_cast<float>(m_CurrentNoteLine) - linesBefore;
   }
   int CountStepsOfRound() const;
-  bool HasStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= CountStepsOfRound(); }
+  bool HasCurrentStep() const { return m_CurNoteNum >= 1 && m_CurNoteNum <= CountStepsOfRound(); }
   bool AcceptsTouches() const;
   Held<ClassicsDanceRecoder> Recording() const;
   ClassicsDanceRecoder::Steps ReadSteps(const DanceSongData& song, int diff);
@@ -123,8 +123,8 @@ class ClassicsDanceController : public DanceController {
   void UpdateLesson();
   void AdvanceLessonAfterKey();
   void AdvanceLessonAfterStep();
-  void PointAt(int key);
-  void HideFinger();
+  void PointFingerAt(int key);
+  void HideGuideFinger();
 
   int stepsHit = 0;
 };

@@ -52,7 +52,7 @@ void ClassicsDanceRecoder::OnLoad(ByteReader& stream) {
   SCRIPTED(ClassicsDanceRecoder, OnLoad, stream);
   DanceRecorder::OnLoad(stream);
   classicDanceRecord = ReadBlock<Qm::ClassicsDanceGameRecord>(stream);
-  ChartText::NoteCount keys;
+  ChartText::NoteLimit keys;
   for (auto& step : classicDanceRecord->dancesteps)
     for (auto* row : {&step->StepDirection, &step->CoupleStepDirection})
       keys.Add(static_cast<std::size_t>(std::ranges::count(*row, '|')));

@@ -97,7 +97,7 @@ void ClassicDanceGame::ChangeCouplePart() {
     if (Stage()) PlaceSoloist(part == kBoysTime ? Gender::Boy : Gender::Girl);
   } else if (Stage() && (part == kCoupleDance || part == kCouplePose)) {
     for (auto& dancer : TeamDancers())
-      if (Node* mark = Mark(Stage()->positionsCouple, dancer.CoupleMark())) {
+      if (Node* mark = Mark(Stage()->positionsCouple, dancer.CoupleMarkIndex())) {
         Walk(dancer.role, mark);
         Turn(dancer.role, part == kCouplePose ? mark->Angles() : Vector3(0));
       }
@@ -118,7 +118,7 @@ void ClassicDanceGame::PlaceSoloist(Gender soloist) {
   const Marks& marks = Stage()->positionsCoupleSingle;
   for (auto& dancer : TeamDancers()) {
     Node *front = Mark(marks, dancer.isRed ? 0 : 2), *aside = Mark(marks, dancer.isRed ? 1 : 3);
-    if (!front || !aside || dancer.CoupleMark() < 0) continue;
+    if (!front || !aside || dancer.CoupleMarkIndex() < 0) continue;
     Node* figure = dancer.role->node;
     if (soloist == Gender::Girl) dancer.role->SetDirection({0, 0, 1});
     if (dancer.gender == soloist) {

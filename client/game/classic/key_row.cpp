@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kRoundText = 818000;
 
-void PlayEnteredEffect(Node* icon) {
+void PlayKeyHitEffect(Node* icon) {
   constexpr float kSeconds = 0.2f, kSpeed = 2.5f;
   if (!icon->IsActive()) return;  // in a long frame, a key may be pressed before the row is shown
   icon->Need<EffectTarget>()->ShowEffect(kSeconds);
@@ -86,7 +86,7 @@ bool ClassicsDanceController::CheckInputKeys() {
       return false;
     }
     m_NotesList.at(i)->SetSprite(m_NoteSpriteName.at(button) + "2");
-    if (++press == m_ClickKeys.end()) PlayEnteredEffect(m_NotesList[i]->node);
+    if (++press == m_ClickKeys.end()) PlayKeyHitEffect(m_NotesList[i]->node);
   }
   return true;
 }

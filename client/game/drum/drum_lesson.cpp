@@ -11,13 +11,13 @@ enum Page { Taigu_Guide_Short = 21, Taigu_Guide_Long, Taigu_Guide_Madly };
 constexpr int kNotesToLearn = 3;
 }  // namespace
 
-bool TaiguDanceController::PauseIfDue(int line, NOTESTATE state) {
-  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesAhead(line) > 0)
+bool TaiguDanceController::PauseLessonIfDue(int line, NOTESTATE state) {
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesUntilDue(line) > 0)
     return false;
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
   strokesWithOneHand = 0;
-  StopFingers();
+  StopGuideFingers();
   return true;
 }
 
@@ -48,23 +48,23 @@ void TaiguDanceController::TeachLong(LongNote& note) {
 
 void TaiguDanceController::EndTeaching(int count, const char* dance) {
   if (!IsLesson() || m_isPause) return;  // the fingers may show the next note already
-  HideFingers();
+  HideGuideFingers();
   if (count != kNotesToLearn) return;
   HideGuide();
-  m_Game->AnimateAll(dance);
+  m_Game->AnimateAllDancers(dance);
 }
 
-void TaiguDanceController::StopFingers() {
+void TaiguDanceController::StopGuideFingers() {
   for (auto* name : {"UpdateGuildFingerShort", "UpdateGuildFingerLong", "UpdateGuildFingerMadly"})
     StopRoutine(name);
 }
 
-void TaiguDanceController::HideFingers() {
-  StopFingers();
-  ShowFingers(0, 0);
+void TaiguDanceController::HideGuideFingers() {
+  StopGuideFingers();
+  ShowGuideFingers(0, 0);
 }
 
-void TaiguDanceController::ShowFingers(int hands, int down) {
+void TaiguDanceController::ShowGuideFingers(int hands, int down) {
   for (auto [finger, hand] : {std::pair(m_LeftFinger, kLeft), std::pair(m_RightFinger, kRight)}) {
     Tween::Stop(finger->node);
     finger->node->SetActive(hands & hand);
@@ -74,28 +74,28 @@ void TaiguDanceController::ShowFingers(int hands, int down) {
 
 Routine TaiguDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
   SCRIPTED_ROUTINE(TaiguDanceController, UpdateGuildFingerShort, note);
-  ShowFingers(note->noteNum, 0);
+  ShowGuideFingers(note->noteNum, 0);
   co_await Seconds(kQuick);
   for (int down = kBoth;; down ^= kBoth) {
-    ShowFingers(note->noteNum, down);
+    ShowGuideFingers(note->noteNum, down);
     co_await Seconds(kSlow);
   }
 }
 
 Routine TaiguDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
   SCRIPTED_ROUTINE(TaiguDanceController, UpdateGuildFingerLong, note);
-  ShowFingers(note->noteNum, 0);
+  ShowGuideFingers(note->noteNum, 0);
   co_await Seconds(kQuick);
-  ShowFingers(note->noteNum, kBoth);
+  ShowGuideFingers(note->noteNum, kBoth);
   for (auto& finger : {m_LeftFinger, m_RightFinger})
-    if (finger->IsActive()) GuideFinger::Throb(finger->node);
+    if (finger->IsActive()) GuideFinger::StartPulsing(finger->node);
 }
 
 Routine TaiguDanceController::UpdateGuildFingerMadly(Ref<LongNote> note) {
   SCRIPTED_ROUTINE(TaiguDanceController, UpdateGuildFingerMadly, note);
-  ShowFingers(note->noteNum, 0);
+  ShowGuideFingers(note->noteNum, 0);
   for (int down = kRight;; down ^= kBoth) {
     co_await Seconds(kQuick);
-    ShowFingers(kBoth, down);
+    ShowGuideFingers(kBoth, down);
   }
 }

@@ -38,7 +38,7 @@ constexpr NoteKind kKinds[] = {{1, 2042, false},         {2, 2044, false},  {3, 
                                {kRollNote, 2042, false}, {17, 2044, false}, {18, 2042, false}};
 
 // Returns how a note looks and sounds. Unknown numbers get the plain note of their hands.
-const NoteKind& KindOf(int number) {
+const NoteKind& NoteKindOf(int number) {
   auto* known = std::ranges::find(kKinds, number, &NoteKind::number);
   return known != std::end(kKinds) ? *known : kKinds[((number & 3) + 3) % 4];
 }
@@ -78,24 +78,24 @@ void TaiguDanceController::OnPrepareDatas() {
 
 // The lane. Notes are shown only near the target, the earliest in front.
 
-Node* TaiguDanceController::MakePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth) {
+Node* TaiguDanceController::MakeNotePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth) {
   Node* part =
-      PrefabManager::Instantiate(originals.at(&KindOf(noteNum) - kKinds).get(), m_NotesContainer.get());
+      PrefabManager::Instantiate(originals.at(&NoteKindOf(noteNum) - kKinds).get(), m_NotesContainer.get());
   part->Need<Widget>()->SetDepth(depth);
   return part;
 }
 
 void TaiguDanceController::CreateShortNote(ShortNote* note) {
   SCRIPTED(TaiguDanceController, CreateShortNote, note);
-  note->SetObj(MakePart(m_NotePfbs, note->noteNum, -note->noteLine), nullptr);
+  note->SetObj(MakeNotePart(m_NotePfbs, note->noteNum, -note->noteLine), nullptr);
   note->noteObj->SetActive(false);
 }
 
 void TaiguDanceController::CreateLongNote(LongNote* note) {
   SCRIPTED(TaiguDanceController, CreateLongNote, note);
-  note->SetLineObj1(MakePart(m_LinePfbs, note->noteNum, -note->endLine));
-  note->SetPointObj1(MakePart(m_EndPfbs, note->noteNum, -note->endLine));
-  note->SetNoteObj(MakePart(m_NotePfbs, note->noteNum, -note->startLine));
+  note->SetLineObj1(MakeNotePart(m_LinePfbs, note->noteNum, -note->endLine));
+  note->SetPointObj1(MakeNotePart(m_EndPfbs, note->noteNum, -note->endLine));
+  note->SetNoteObj(MakeNotePart(m_NotePfbs, note->noteNum, -note->startLine));
   note->setVisible(false);
 }
 
@@ -106,8 +106,8 @@ void TaiguDanceController::Place(Ref<Node> part, float linesAhead) const {
 void TaiguDanceController::UpdateShortNotes(const ShortNotes& notes) {
   SCRIPTED(TaiguDanceController, UpdateShortNotes, notes);
   for (auto& note : notes) {
-    if (PauseIfDue(note->noteLine, note->notestate)) TeachTap(*note);
-    const float ahead = LinesAhead(note->noteLine);
+    if (PauseLessonIfDue(note->noteLine, note->notestate)) TeachTap(*note);
+    const float ahead = LinesUntilDue(note->noteLine);
     if (ahead > kSightAhead) break;
     if (note->notestate == NOTESTATE_JUDGED || note->notestate == NOTESTATE_MISSED) {
       note->notestate = NOTESTATE_OVER;
@@ -125,8 +125,8 @@ void TaiguDanceController::UpdateShortNotes(const ShortNotes& notes) {
 void TaiguDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
   SCRIPTED(TaiguDanceController, UpdateLongNotes, notes, key);
   for (auto& note : notes) {
-    if (PauseIfDue(note->startLine, note->notestate)) TeachLong(*note);
-    if (LinesAhead(note->startLine) > kSightAhead) break;
+    if (PauseLessonIfDue(note->startLine, note->notestate)) TeachLong(*note);
+    if (LinesUntilDue(note->startLine) > kSightAhead) break;
     UpdateLongNote(note.get());
   }
 }
@@ -135,7 +135,7 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
   SCRIPTED(TaiguDanceController, UpdateLongNote, note);
   if (note->notestate == NOTESTATE_UNJUDGED) note->setVisible(true);
   if (note->noteNum == kRollNote) return UpdateRoll(*note);
-  const float left = LinesAhead(note->endLine);
+  const float left = LinesUntilDue(note->endLine);
   if (note->notestate == NOTESTATE_JUDGED || (note->notestate == NOTESTATE_INJUDGE && left <= 0) ||
       left < -kSightBehind)
     note->setVisible(false);
@@ -144,14 +144,14 @@ void TaiguDanceController::UpdateLongNote(LongNote* note) {
     EndTeaching(longcount, "yingdao_dance_02");
   }
   PlaceLongNote(*note);
-  if (m_Auto && note->notestate == NOTESTATE_UNJUDGED && LinesAhead(note->startLine) <= 0)
+  if (m_Auto && note->notestate == NOTESTATE_UNJUDGED && LinesUntilDue(note->startLine) <= 0)
     AutoPress(note->noteNum, static_cast<float>(note->endLine - note->startLine) / m_LinePerSecond);
 }
 
 // Keeps the head of a held note on the target, while its bar gets shorter.
 void TaiguDanceController::PlaceLongNote(LongNote& note) {
   if (!note._setVisible) return;
-  const float end = LinesAhead(note.endLine), perLine = speed * m_SpeedRate;
+  const float end = LinesUntilDue(note.endLine), perLine = speed * m_SpeedRate;
   auto* bar = note.lineObj1->Need<Widget>();
   if (note.notestate == NOTESTATE_UNJUDGED)
     bar->SetWidth(static_cast<int>(static_cast<float>(note.endLine - note.startLine) * perLine));
@@ -164,10 +164,11 @@ void TaiguDanceController::PlaceLongNote(LongNote& note) {
 // Rolls
 
 void TaiguDanceController::UpdateRoll(LongNote& note) {
-  if (!m_InMadly && note.notestate == NOTESTATE_UNJUDGED && LinesAhead(note.startLine) <= 0) BeginRoll(note);
+  if (!m_InMadly && note.notestate == NOTESTATE_UNJUDGED && LinesUntilDue(note.startLine) <= 0)
+    BeginRoll(note);
   PlaceLongNote(note);
   if (note.notestate != NOTESTATE_INJUDGE) return;
-  if (LinesAhead(note.endLine) <= 0) return EndRoll(note);
+  if (LinesUntilDue(note.endLine) <= 0) return EndRoll(note);
   if (m_Auto && m_JudgeLine - lastautomadlyhitline > 1) {
     lastautomadlyhitline = m_JudgeLine;
     AutoPress(automadlyhittimes++ % 2 ? kLeft : kRight, kAutoSeconds);
@@ -216,7 +217,7 @@ void TaiguDanceController::EndRoll(LongNote& note) {
   if (m_MadlyHitProgress >= 1) m_Center->node->Need<EffectTarget>()->ShowEffect(kBreath);
   CallLater("OnDelayShowTime", kBreath);
   if (!IsLesson()) return;
-  HideFingers();
+  HideGuideFingers();
   HideGuide();
 }
 
@@ -350,12 +351,12 @@ DanceScore TaiguDanceController::GetScore(float Line) {
 bool TaiguDanceController::CheckKeyRate() {
   SCRIPTED(TaiguDanceController, CheckKeyRate);
   auto hits = [&](int noteNum, int line) {
-    return m_PressTag == (noteNum & kBoth) && std::abs(LinesAhead(line)) <= rateLine.at(kWindow);
+    return m_PressTag == (noteNum & kBoth) && std::abs(LinesUntilDue(line)) <= rateLine.at(kWindow);
   };
   if (ShortNote* tap = GetCurrentShortNote(kOnlyKey, m_PressTag); tap && hits(tap->noteNum, tap->noteLine)) {
     tap->noteObj->SetActive(false);
     PlayShortNoteEffect(tap);
-    UpdateScore(GetScore(std::abs(LinesAhead(tap->noteLine))));
+    UpdateScore(GetScore(std::abs(LinesUntilDue(tap->noteLine))));
     tap->notestate = NOTESTATE_JUDGED;
     return true;
   }
@@ -368,7 +369,7 @@ bool TaiguDanceController::CheckKeyRate() {
   lastNum1 = 0;
   PlaySound(kHoldSound);
   PlayLongNoteEffect(hold);
-  UpdateScore(GetScore(std::abs(LinesAhead(hold->startLine))));
+  UpdateScore(GetScore(std::abs(LinesUntilDue(hold->startLine))));
   hold->notestate = NOTESTATE_INJUDGE;
   return true;
 }
@@ -378,12 +379,12 @@ void TaiguDanceController::CheckLongKeyPressed() {
   constexpr float kLinesPerTick = 2;
   LongNote* note = m_CurrentLongNotes.at(kOnlyKey).get();
   if (!note || note->noteNum == kRollNote) return;
-  if (LinesAhead(note->endLine) <= 0) {
+  if (LinesUntilDue(note->endLine) <= 0) {
     note->notestate = NOTESTATE_JUDGED;
     m_CurrentLongNotes[kOnlyKey] = nullptr;
     return;
   }
-  const float held = -LinesAhead(note->startLine);
+  const float held = -LinesUntilDue(note->startLine);
   if (held <= kLinesPerTick || note->notestate != NOTESTATE_INJUDGE) return;
   if (const int tick = static_cast<int>(held / kLinesPerTick); std::exchange(lastNum1, tick) == tick) return;
   if (m_PressTag != (note->noteNum & kBoth)) return LongNotesMissed(note, kOnlyKey);
@@ -398,7 +399,7 @@ void TaiguDanceController::CheckLongNote() {
   if (!note || note->noteNum == kRollNote || (note->noteNum & kBoth & ~m_PressTag) == 0) return;
   m_CurrentLongNotes[kOnlyKey] = nullptr;
   if (note->notestate != NOTESTATE_INJUDGE) return;
-  if (LinesAhead(note->startLine) < 0 && LinesAhead(note->endLine) > rateLine.at(kWindow))
+  if (LinesUntilDue(note->startLine) < 0 && LinesUntilDue(note->endLine) > rateLine.at(kWindow))
     LongNotesMissed(note, kOnlyKey);
   else
     note->notestate = NOTESTATE_JUDGED;
@@ -406,14 +407,14 @@ void TaiguDanceController::CheckLongNote() {
 
 void TaiguDanceController::PlayShortNoteEffect(ShortNote* note) {
   SCRIPTED(TaiguDanceController, PlayShortNoteEffect, note);
-  const NoteKind& kind = KindOf(note->noteNum);
+  const NoteKind& kind = NoteKindOf(note->noteNum);
   PlaySound(kind.sound);
   (kind.isBig ? m_Effect2 : m_Effect1)->ShowEffect(kHitSeconds);
 }
 
 void TaiguDanceController::PlayLongNoteEffect(LongNote* note) {
   SCRIPTED(TaiguDanceController, PlayLongNoteEffect, note);
-  (KindOf(note->noteNum).isBig ? m_Effect2 : m_Effect1)->ShowEffect(kHitSeconds);
+  (NoteKindOf(note->noteNum).isBig ? m_Effect2 : m_Effect1)->ShowEffect(kHitSeconds);
 }
 
 void TaiguDanceController::UpdateScoreComboUI(DanceScore score) {

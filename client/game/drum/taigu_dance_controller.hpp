@@ -68,8 +68,8 @@ class TaiguDanceController : public DanceController {
   Routine UpdateGuildFingerMadly(Ref<LongNote> note);
 
  private:
-  float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
-  Node* MakePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth);
+  float LinesUntilDue(int line) const { return static_cast<float>(line) - m_JudgeLine; }
+  Node* MakeNotePart(const std::vector<Ref<Node>>& originals, int noteNum, int depth);
   void Place(Ref<Node> part, float linesAhead) const;
   void PlaceLongNote(LongNote& note);
   void UpdateRoll(LongNote& note);
@@ -80,13 +80,13 @@ class TaiguDanceController : public DanceController {
   void AutoPress(int hands, float seconds);
   int CountShowTimes() const;
 
-  bool PauseIfDue(int line, NOTESTATE state);
+  bool PauseLessonIfDue(int line, NOTESTATE state);
   void TeachTap(ShortNote& note);
   void TeachLong(LongNote& note);
   void EndTeaching(int count, const char* dance);
   void AllowOneHand();
-  void StopFingers();
-  void HideFingers();
-  void ShowFingers(int hands, int down);
+  void StopGuideFingers();
+  void HideGuideFingers();
+  void ShowGuideFingers(int hands, int down);
   int strokesWithOneHand = 0;  // strokes at the note where the lesson waits
 };

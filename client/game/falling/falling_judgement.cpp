@@ -34,16 +34,16 @@ void VosDanceController::MoveInKey(int touchId, DanceKey* key) {
   m_PressedKey[touchId] = key;
   if (!m_Start || CheckKeyMoveIn(key->Index()) || !CheckKeyRate(key->Index())) return;
   ResumeLesson();
-  HideFinger();
+  HideGuideFinger();
 }
 
 // Passes a slide on to the pressed key under its arrow, as keyboards cannot slide.
-void VosDanceController::TakeOverSlide(int keyId) {
+void VosDanceController::PassSlideToKey(int keyId) {
   for (int from = 0; from < kDanceKeys; ++from) {
     const LongNote* held = m_CurrentLongNotes[from].get();
     if (from != keyId && held && held->notestate == NOTESTATE_INJUDGE && held->nextLongNote &&
         static_cast<int>(held->nextLongNote->keyIndex) == keyId &&
-        LinesAhead(held->endLine) <= rateLine.at(kWindow))
+        LinesUntilDue(held->endLine) <= rateLine.at(kWindow))
       CheckKeyRelease(from);
   }
 }
@@ -61,7 +61,7 @@ bool VosDanceController::CheckKeyRate(int key) {
     }
     if (tap->noteObj) tap->noteObj->SetActive(false);
     ShowHitEffect(key);
-    UpdateScore(GetScore(std::abs(LinesAhead(tap->noteLine))));
+    UpdateScore(GetScore(std::abs(LinesUntilDue(tap->noteLine))));
     tap->notestate = NOTESTATE_JUDGED;
     return true;
   }
@@ -71,7 +71,7 @@ bool VosDanceController::CheckKeyRate(int key) {
   SetCurrentLongNote(head);
   StartHold(*head);
   if (!IsSlideStep(head))
-    UpdateScore(GetScore(std::abs(LinesAhead(head->startLine))));  // slides are judged at the arrow
+    UpdateScore(GetScore(std::abs(LinesUntilDue(head->startLine))));  // slides are judged at the arrow
   return true;
 }
 
@@ -79,7 +79,7 @@ bool VosDanceController::CheckKeyMoveIn(int keyId) {
   SCRIPTED(VosDanceController, CheckKeyMoveIn, keyId);
   LongNote* next = m_CurrentLongNotes.at(keyId).get();
   if (!next || next->notestate != NOTESTATE_UNJUDGED) return false;
-  const float off = std::abs(LinesAhead(next->startLine));
+  const float off = std::abs(LinesUntilDue(next->startLine));
   if (off > rateLine.at(kWindow)) return false;
   StartHold(*next);
   UpdateScore(IsSlideStep(next) && IsSlideStep(next->LastNote()) ? GetScore(off) : DS_Perfect);
@@ -97,7 +97,7 @@ void VosDanceController::CheckKeyRelease(int keyId) {
   SCRIPTED(VosDanceController, CheckKeyRelease, keyId);
   EndPressEffect(keyId);
   if (auto& note = m_CurrentLongNotes.at(keyId))
-    ReleaseNote(keyId, LinesAhead(note->endLine) <= rateLine.at(kWindow));
+    ReleaseNote(keyId, LinesUntilDue(note->endLine) <= rateLine.at(kWindow));
 }
 
 void VosDanceController::CheckKeyMoveOut(int keyId) {
@@ -105,7 +105,7 @@ void VosDanceController::CheckKeyMoveOut(int keyId) {
   auto& note = m_CurrentLongNotes.at(keyId);
   if (!note) return;
   EndPressEffect(keyId);
-  ReleaseNote(keyId, std::abs(LinesAhead(note->endLine)) <= rateLine.at(kWindow));
+  ReleaseNote(keyId, std::abs(LinesUntilDue(note->endLine)) <= rateLine.at(kWindow));
 }
 
 void VosDanceController::ReleaseNote(int keyId, bool inTime) {

@@ -18,8 +18,8 @@ constexpr const char* kFingerRoutines[] = {"UpdateGuildFingerShort", "UpdateGuil
 
 }  // namespace
 
-bool VosDanceController::PauseIfDue(int line, NOTESTATE state) {
-  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesAhead(line) > 0)
+bool VosDanceController::PauseLessonIfDue(int line, NOTESTATE state) {
+  if (!IsLesson() || m_isPause || state != NOTESTATE::NOTESTATE_UNJUDGED || LinesUntilDue(line) > 0)
     return false;
   m_JudgeLine = static_cast<float>(line);
   m_isPause = true;
@@ -34,91 +34,91 @@ void VosDanceController::ResumeLesson() {
 }
 
 void VosDanceController::TeachTap(ShortNote& note) {
-  ShowTap(note);  // creates the object that the finger points at
+  UpdateTapNote(note);  // creates the object that the finger points at
   if (m_isPause) StartRoutine("UpdateGuildFingerShort", &note);
   if (shortcount++ == 0) ShowGuide(Vos_Guide_Short);
 }
 
 void VosDanceController::TeachLong(LongNote& note) {
   const bool slide = note.endLine - note.startLine <= kStepLines;
-  if (!PauseIfDue(note.startLine + slide, note.notestate)) return;
+  if (!PauseLessonIfDue(note.startLine + slide, note.notestate)) return;
   UpdateLongNote(&note);
   StartRoutine(slide ? "UpdateGuildFingerMove" : "UpdateGuildFingerLong", &note);
   if ((slide ? movecount : longcount)++ == 0) ShowGuide(slide ? Vos_Guide_Move : Vos_Guide_Long);
 }
 
 void VosDanceController::EndTeachingTap() {
-  HideFinger();
+  HideGuideFinger();
   if (!IsLesson() || shortcount != kTapsToLearn) return;
   HideGuide();
-  m_Game->AnimateAll("yingdao_dance_01");
+  m_Game->AnimateAllDancers("yingdao_dance_01");
 }
 
 void VosDanceController::EndTeachingLong(const LongNote& note) {
-  HideFinger();
+  HideGuideFinger();
   if (!IsLesson()) return;
   const bool slide = note.endLine - note.startLine <= kStepLines;
   if (slide && movecount == kSlidesToLearn) {
     HideGuide();
-    m_Game->AnimateAll("yingdao_dance_02");
+    m_Game->AnimateAllDancers("yingdao_dance_02");
   } else if (!slide && longcount == kHoldsToLearn) {
     if (const auto teacher = Qm::UIManager::GetWindow<DanceGuideWindow>())
       teacher->ShowGuide(Vos_Guide_Finish);
-    m_Game->AnimateAll("yingdao_dance_01");
+    m_Game->AnimateAllDancers("yingdao_dance_01");
     m_Game->CallLater("DanceFinish", kFarewell);
   }
 }
 
 // The finger
 
-void VosDanceController::HideFinger() {
+void VosDanceController::HideGuideFinger() {
   if (!m_Finger || m_isPause) return;  // the finger may show the next note already
   Tween::Stop(m_Finger->node);
   m_Finger->node->SetActive(false);
 }
 
-void VosDanceController::ShowFinger(bool down) { GuideFinger::Pose(*m_Finger, down); }
+void VosDanceController::ShowGuideFinger(bool down) { GuideFinger::Pose(*m_Finger, down); }
 
 // Returns the finger's place: beside `part`, on the note's side.
-Vector3 VosDanceController::FingerPlace(Node* part, DanceKeyIndex key) const {
+Vector3 VosDanceController::GuideFingerPlace(Node* part, DanceKeyIndex key) const {
   return m_Finger->node->Parent()->ToLocal(OverPanel::Place(part)) +
-         GuideFinger::OffsetFromTarget(IsLeft(key));
+         GuideFinger::OffsetFromTarget(IsLeftKey(key));
 }
 
-void VosDanceController::PointAt(Node* head, DanceKeyIndex key) {
+void VosDanceController::PointFingerAt(Node* head, DanceKeyIndex key) {
   Tween::Stop(m_Finger->node);
-  if (head) m_Finger->node->SetLocalPosition(FingerPlace(head, key));
-  m_Finger->SetFlip(IsLeft(key) ? Flip::Horizontally : Flip::Nothing);
-  ShowFinger(false);
+  if (head) m_Finger->node->SetLocalPosition(GuideFingerPlace(head, key));
+  m_Finger->SetFlip(IsLeftKey(key) ? Flip::Horizontally : Flip::Nothing);
+  ShowGuideFinger(false);
   m_Finger->node->SetActive(true);
 }
 
 Routine VosDanceController::UpdateGuildFingerShort(Ref<ShortNote> note) {
   SCRIPTED_ROUTINE(VosDanceController, UpdateGuildFingerShort, note);
-  PointAt(note->NoteObject(), note->keyIndex);
+  PointFingerAt(note->NoteObject(), note->keyIndex);
   co_await Seconds(kQuick);
   for (bool down = true;; down = !down) {
-    ShowFinger(down);
+    ShowGuideFinger(down);
     co_await Seconds(kSlow);
   }
 }
 
 Routine VosDanceController::UpdateGuildFingerLong(Ref<LongNote> note) {
   SCRIPTED_ROUTINE(VosDanceController, UpdateGuildFingerLong, note);
-  PointAt(note->NoteObject(), note->keyIndex);
+  PointFingerAt(note->NoteObject(), note->keyIndex);
   co_await Seconds(kQuick);
-  ShowFinger(true);
-  GuideFinger::Throb(m_Finger->node);
+  ShowGuideFinger(true);
+  GuideFinger::StartPulsing(m_Finger->node);
 }
 
 Routine VosDanceController::UpdateGuildFingerMove(Ref<LongNote> note) {
   SCRIPTED_ROUTINE(VosDanceController, UpdateGuildFingerMove, note);
   for (;;) {
-    PointAt(note->NoteObject(), note->keyIndex);
+    PointFingerAt(note->NoteObject(), note->keyIndex);
     co_await Seconds(kQuick);
-    ShowFinger(true);
+    ShowGuideFinger(true);
     if (Node* arrow = note->nextLongNote ? note->nextLongNote->ArrowObject() : nullptr)
-      Tween::Move(m_Finger->node, FingerPlace(arrow, note->keyIndex), kSlow).With(Ease::Linear);
+      Tween::Move(m_Finger->node, GuideFingerPlace(arrow, note->keyIndex), kSlow).With(Ease::Linear);
     co_await Seconds(kSlideShown);
   }
 }

@@ -69,16 +69,16 @@ bool VosDanceController::HandleTouch(int touchId, TouchPhase phase, Vector2 poin
     return true;
   }
   if (key && phase == Began) {
-    if (m_Start && !Device::IsPhone()) TakeOverSlide(key->Index());
-    if (!PressKey(touchId, key)) ShowRing(touchId, place);
+    if (m_Start && !Device::IsPhone()) PassSlideToKey(key->Index());
+    if (!PressKey(touchId, key)) ShowTouchRing(touchId, place);
   } else if (key && phase == Ended) {
     if (pressed) ReleaseKey(touchId, pressed);
-    HideRing(touchId);
+    HideTouchRing(touchId);
   }
   return false;
 }
 
-void VosDanceController::ShowRing(int touchId, Vector3 place) {
+void VosDanceController::ShowTouchRing(int touchId, Vector3 place) {
   if (!m_ShowingEffect.contains(touchId)) {
     if (m_PressEffecs.empty()) m_PressEffecs.push_back(OverPanel::AddEffect(kRingEffect));
     m_ShowingEffect[touchId] = m_PressEffecs.front();
@@ -88,7 +88,7 @@ void VosDanceController::ShowRing(int touchId, Vector3 place) {
   m_ShowingEffect[touchId]->ShowEffect(0);
 }
 
-void VosDanceController::HideRing(int touchId) {
+void VosDanceController::HideTouchRing(int touchId) {
   if (auto ring = m_ShowingEffect.extract(touchId)) m_PressEffecs.emplace_back(ring.mapped())->HideEffect();
 }
 

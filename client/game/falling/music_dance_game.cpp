@@ -30,7 +30,7 @@ void MusicDanceGame::LoadGameData() {
   SetUpLessonSong(kLessonTempo);
   panel = ThreeDUI::Instance->Add3DUI(UINames::DanceNotesPanel);
   if (!panel) throw std::runtime_error("the notes panel did not load");
-  FitPanel();
+  FitPanelToScreen();
   constexpr float kBelowSpeech = 0.6f;  // else the speech bubble would hide the dancers' heads
   if (m_isGuide) panel->NeedInChildren<StageLift>()->middle = kBelowSpeech;
   m_Controller = panel->GetInChildren<DanceController>();
@@ -39,11 +39,11 @@ void MusicDanceGame::LoadGameData() {
 
 void MusicDanceGame::OnUpdateGame(float tick) {
   DanceGame::OnUpdateGame(tick);
-  FitPanel();  // desktop windows may be resized
+  FitPanelToScreen();  // desktop windows may be resized
 }
 
 // Scales the panel to narrow screens, which would cut off the outer keys.
-void MusicDanceGame::FitPanel() {
+void MusicDanceGame::FitPanelToScreen() {
   if (panel) panel->SetLocalScale({std::min(InterfaceRoot::kHeight / InterfaceRoot::Size().y, 1.0f), 1, 1});
 }
 

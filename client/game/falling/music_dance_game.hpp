@@ -15,6 +15,6 @@ class MusicDanceGame : public DanceGame {
   void OnGetScore(DanceScore score) override;
 
  private:
-  void FitPanel();
+  void FitPanelToScreen();
   Ref<Node> panel;
 };

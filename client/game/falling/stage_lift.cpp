@@ -12,7 +12,7 @@ void StageLift::OnEnable() {
   static std::once_flag once;
   std::call_once(once, [] {  // runs after the camera's clips, before the name boards
     auto step = [] {
-      if (shown && shown->IsActive() && shown->camera) shown->WidenView();
+      if (shown && shown->IsActive() && shown->camera) shown->ExtendViewUpwards();
     };
     World::On(World::Phase::Animate, "the lifted stage", step, 1);
   });
@@ -27,7 +27,7 @@ void StageLift::Update() {
 }
 
 // Extends the view above the screen's upper edge.
-void StageLift::WidenView() {
+void StageLift::ExtendViewUpwards() {
   const float eased = Eased(Ease::InOut, share), height = 2 * std::lerp(0.5f, middle, eased);
   RestoreView();
   own = camera->fieldOfView;

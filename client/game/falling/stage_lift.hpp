@@ -14,7 +14,7 @@ class StageLift : public Component {
   void OnDisable() override { RestoreView(); }
 
  private:
-  void WidenView();
+  void ExtendViewUpwards();
   void RestoreView();
 
   Ref<Camera> camera;

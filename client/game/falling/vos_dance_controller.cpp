@@ -28,7 +28,7 @@ constexpr int kRings = 8, kTaps = 50, kHeads = 5, kBombs = 10;
 constexpr unsigned kGreatCombo = 100, kComboSound = 2057, kAllComboSound = 2055;
 
 // Returns the automatic player's finger, also the index of its key in m_Keys.
-int AutoFinger(DanceKeyIndex key) {
+int AutoPlayFinger(DanceKeyIndex key) {
   return key == DKI_Left2 ? 1 : key == DKI_Right1 ? 2 : key == DKI_Right2 ? 3 : 0;
 }
 
@@ -74,7 +74,7 @@ float VosDanceController::HeightAt(float ahead) const {
   return straight < -2 * kCurveDepth ? straight : CurvedHeight(ahead);
 }
 
-Vector3 VosDanceController::PositionAbove(DanceKeyIndex key, float height) const {
+Vector3 VosDanceController::PositionAboveKey(DanceKeyIndex key, float height) const {
   return m_StartPos.at(static_cast<std::size_t>(key)) + Vector3(0, height, 0);
 }
 
@@ -135,39 +135,41 @@ void VosDanceController::CreateShortNote(ShortNote* note) {
   SCRIPTED(VosDanceController, CreateShortNote, note);
 }
 
-VosDanceController::Pool& VosDanceController::PoolOf(const ShortNote& note) {
+VosDanceController::Pool& VosDanceController::NotePoolOf(const ShortNote& note) {
   if (note.noteNum == kBombNote) return m_BoomObjects;
-  return IsLeft(note.keyIndex) ? m_NoteObjectsLeft : m_NoteObjectsRight;
+  return IsLeftKey(note.keyIndex) ? m_NoteObjectsLeft : m_NoteObjectsRight;
 }
 
 void VosDanceController::UpdateShortNotes(const ShortNotes& notes) {
   SCRIPTED(VosDanceController, UpdateShortNotes, notes);
   for (auto& note : notes) {
-    if (LinesAhead(note->noteLine) > kSightAhead) break;
-    if (PauseIfDue(note->noteLine, note->notestate)) TeachTap(*note);
+    if (LinesUntilDue(note->noteLine) > kSightAhead) break;
+    if (PauseLessonIfDue(note->noteLine, note->notestate)) TeachTap(*note);
     if (note->notestate == NOTESTATE_JUDGED ||
-        (note->notestate == NOTESTATE_MISSED && -LinesAhead(note->noteLine) > rateLine.at(kSight))) {
+        (note->notestate == NOTESTATE_MISSED && -LinesUntilDue(note->noteLine) > rateLine.at(kSight))) {
       note->notestate = NOTESTATE_OVER;
       EndTeachingTap();
     }
     if (note->notestate != NOTESTATE_OVER) {
-      ShowTap(*note);
+      UpdateTapNote(*note);
     } else if (note->noteObj) {
-      Hide(PoolOf(*note).emplace_back(note->noteObj).get());
+      Hide(NotePoolOf(*note).emplace_back(note->noteObj).get());
       note->SetObj(nullptr, nullptr);
     }
   }
 }
 
-void VosDanceController::ShowTap(ShortNote& note) {
+void VosDanceController::UpdateTapNote(ShortNote& note) {
   const bool isBomb = note.noteNum == kBombNote;
   if (!note.noteObj) {
-    auto& original = isBomb ? shortNoteBoomPfb : IsLeft(note.keyIndex) ? shortNoteLeftPfb : shortNoteRightPfb;
-    note.SetObj(Take(PoolOf(note), original.get()), nullptr);
+    auto& original = isBomb                     ? shortNoteBoomPfb
+                     : IsLeftKey(note.keyIndex) ? shortNoteLeftPfb
+                                                : shortNoteRightPfb;
+    note.SetObj(Take(NotePoolOf(note), original.get()), nullptr);
   }
-  note.noteObj->SetLocalPosition(PositionAbove(note.keyIndex, HeightAt(LinesAhead(note.noteLine))));
-  if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || LinesAhead(note.noteLine) > 0) return;
-  const int finger = AutoFinger(note.keyIndex);
+  note.noteObj->SetLocalPosition(PositionAboveKey(note.keyIndex, HeightAt(LinesUntilDue(note.noteLine))));
+  if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || LinesUntilDue(note.noteLine) > 0) return;
+  const int finger = AutoPlayFinger(note.keyIndex);
   PressKey(finger, m_Keys.at(finger).get());
   ReleaseKey(finger, m_Keys.at(finger).get());
 }
@@ -191,17 +193,17 @@ void VosDanceController::CreateLongNote(LongNote* note) {
 void VosDanceController::CreateSegment(LongNote& note) {
   const DanceKeyIndex key = note.keyIndex;
   auto waitingAt = [&](DanceKeyIndex lane, int line) {
-    return PositionAbove(lane, speed * SpeedRate() * (static_cast<float>(line) + kOutOfSight));
+    return PositionAboveKey(lane, speed * SpeedRate() * (static_cast<float>(line) + kOutOfSight));
   };
   const Vector3 start = waitingAt(key, note.startLine);
   note.notestate = NOTESTATE_UNJUDGED;
   judgedLines[&note] = static_cast<float>(note.startLine);
 
   if (!note.lastLongNote) {
-    note.SetNoteObj(IsLeft(key) ? CreateLongStartLeft(start) : CreateLongStartRight(start));
+    note.SetNoteObj(IsLeftKey(key) ? CreateLongStartLeft(start) : CreateLongStartRight(start));
   } else if (!IsSlideStep(&note) || !note.nextLongNote) {
     const DanceKeyIndex from = note.lastLongNote->keyIndex;
-    const bool rightwards = IsLeft(key) == IsLeft(from) ? key < from : IsLeft(from);
+    const bool rightwards = IsLeftKey(key) == IsLeftKey(from) ? key < from : IsLeftKey(from);
     if (!IsSlideStep(&note))
       note.SetPointObj2(CreateLongPoint(start));
     else if (key != from)
@@ -219,12 +221,12 @@ void VosDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
   SCRIPTED(VosDanceController, UpdateLongNotes, notes, key);
   if (m_Auto) AutoRelease(key);
   for (auto& note : notes) {
-    if (LinesAhead(note->startLine) > -kSightAhead) note->setVisible(true);
+    if (LinesUntilDue(note->startLine) > -kSightAhead) note->setVisible(true);
     TeachLong(*note);
-    if (LinesAhead(note->startLine) > kSightAhead) break;
+    if (LinesUntilDue(note->startLine) > kSightAhead) break;
     UpdateLongNote(note.get());
-    if (!m_Auto || note->notestate != NOTESTATE_UNJUDGED || LinesAhead(note->startLine) > 0) continue;
-    const int finger = AutoFinger(note->keyIndex);
+    if (!m_Auto || note->notestate != NOTESTATE_UNJUDGED || LinesUntilDue(note->startLine) > 0) continue;
+    const int finger = AutoPlayFinger(note->keyIndex);
     ReleaseKey(finger, m_Keys.at(finger).get());
     PressKey(finger, m_Keys.at(finger).get());
   }
@@ -232,10 +234,10 @@ void VosDanceController::UpdateLongNotes(const LongNotes& notes, int key) {
 
 void VosDanceController::AutoRelease(int key) {
   LongNote* held = m_CurrentLongNotes.at(key).get();
-  if (!held || held->notestate != NOTESTATE_INJUDGE || LinesAhead(held->endLine) > 0) return;
-  const int finger = AutoFinger(held->keyIndex);
+  if (!held || held->notestate != NOTESTATE_INJUDGE || LinesUntilDue(held->endLine) > 0) return;
+  const int finger = AutoPlayFinger(held->keyIndex);
   if (!held->nextLongNote) return ReleaseKey(finger, m_Keys.at(finger).get());
-  const int next = AutoFinger(held->nextLongNote->keyIndex);
+  const int next = AutoPlayFinger(held->nextLongNote->keyIndex);
   MoveOutKey(finger, m_Keys.at(finger).get());
   MoveInKey(next, m_Keys.at(next).get());
 }
@@ -250,15 +252,15 @@ void VosDanceController::UpdateLongNote(LongNote* note) {
 
 void VosDanceController::UpdateSegment(LongNote& note) {
   if (note.notestate == NOTESTATE_OVER) return;
-  const float past = -LinesAhead(note.endLine);
+  const float past = -LinesUntilDue(note.endLine);
   if (past > kSightBehind / SpeedRate() || (note.notestate == NOTESTATE_JUDGED && past >= 0))
     return FinishSegment(note);
   float& judgedLine = judgedLines[&note];
   if (note.notestate == NOTESTATE_INJUDGE) {
     if (judgedLine < m_JudgeLine && past <= 0) judgedLine = m_JudgeLine;
     if (!note.noteObj)
-      note.SetNoteObj(IsLeft(note.keyIndex) ? Take(m_LongStartObjectsLeft, longStartLeftPfb.get())
-                                            : Take(m_LongStartObjectsRight, longStartRightPfb.get()));
+      note.SetNoteObj(IsLeftKey(note.keyIndex) ? Take(m_LongStartObjectsLeft, longStartLeftPfb.get())
+                                               : Take(m_LongStartObjectsRight, longStartRightPfb.get()));
   }
   PlaceSegment(note, judgedLine);
 }
@@ -268,16 +270,17 @@ void VosDanceController::PlaceSegment(LongNote& note, float headLine) {
   const float head = HeightAt(headLine - m_JudgeLine);
   if (note.noteObj) {  // a slide's head lies level with its arrow
     const bool slides = note.nextLongNote && headLine + kStepLines == static_cast<float>(note.endLine);
-    note.noteObj->SetLocalPosition(PositionAbove(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
+    note.noteObj->SetLocalPosition(
+        PositionAboveKey(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
   }
   if (Node* bar = note.LineObject1()) {
-    const float top = CurvedHeight(LinesAhead(note.endLine - 1));
+    const float top = CurvedHeight(LinesUntilDue(note.endLine - 1));
     bar->SetActive(top > head);
     bar->Need<Sprite>()->SetHeight(static_cast<int>(std::clamp(top - head, 0.0f, 1e9f)));
-    bar->SetLocalPosition(PositionAbove(key, (head + top) / 2));
+    bar->SetLocalPosition(PositionAboveKey(key, (head + top) / 2));
   }
   if (note.pointObj1)
-    note.pointObj1->SetLocalPosition(PositionAbove(key, HeightAt(LinesAhead(note.endLine - 1))));
+    note.pointObj1->SetLocalPosition(PositionAboveKey(key, HeightAt(LinesUntilDue(note.endLine - 1))));
 
   if (note.notestate == NOTESTATE_INJUDGE) {
     for (Node* part : {note.LineObject2(), note.PointObject2(), note.ArrowObject()}) Hide(part);
@@ -285,9 +288,9 @@ void VosDanceController::PlaceSegment(LongNote& note, float headLine) {
   }
   if (note.lineObj2)
     note.lineObj2->SetLocalPosition(
-        (PositionAbove(note.lastLongNote->keyIndex, head) + PositionAbove(key, head)) / 2.0f);
+        (PositionAboveKey(note.lastLongNote->keyIndex, head) + PositionAboveKey(key, head)) / 2.0f);
   for (Node* part : {note.PointObject2(), note.ArrowObject()})
-    if (part) part->SetLocalPosition(PositionAbove(key, head));
+    if (part) part->SetLocalPosition(PositionAboveKey(key, head));
 }
 
 void VosDanceController::FinishSegment(LongNote& note) {
@@ -296,7 +299,7 @@ void VosDanceController::FinishSegment(LongNote& note) {
                      note.PointObject2(), note.ArrowObject()})
     Hide(part);
   if (note.noteObj) {
-    (IsLeft(note.keyIndex) ? m_LongStartObjectsLeft : m_LongStartObjectsRight).push_back(note.noteObj);
+    (IsLeftKey(note.keyIndex) ? m_LongStartObjectsLeft : m_LongStartObjectsRight).push_back(note.noteObj);
     note.SetNoteObj(nullptr);
   }
   EndTeachingLong(note);

@@ -91,17 +91,17 @@ class VosDanceController : public DanceController {
   static bool IsSlideStep(const LongNote* note) {
     return note && note->endLine == note->startLine + kStepLines;
   }
-  static bool IsLeft(DanceKeyIndex key) { return key < DanceKeyIndex::DKI_Right4; }
-  float LinesAhead(int line) const { return static_cast<float>(line) - m_JudgeLine; }
+  static bool IsLeftKey(DanceKeyIndex key) { return key < DanceKeyIndex::DKI_Right4; }
+  float LinesUntilDue(int line) const { return static_cast<float>(line) - m_JudgeLine; }
 
   float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // recordings may be invalid
   float CurvedHeight(float ahead) const;                           // height above the keys
   float HeightAt(float ahead) const;  // like CurvedHeight, but never turns upwards
-  Vector3 PositionAbove(DanceKeyIndex key, float height) const;
+  Vector3 PositionAboveKey(DanceKeyIndex key, float height) const;
   Node* Make(Node* original, Vector3 pos);
   Node* Take(Pool& pool, Node* original);
-  Pool& PoolOf(const ShortNote& note);
-  void ShowTap(ShortNote& note);
+  Pool& NotePoolOf(const ShortNote& note);
+  void UpdateTapNote(ShortNote& note);
   void CreateSegment(LongNote& note);
   void UpdateSegment(LongNote& note);
   void PlaceSegment(LongNote& note, float headLine);
@@ -111,23 +111,23 @@ class VosDanceController : public DanceController {
 
   void Handle(const Touch& touch);
   bool HandleTouch(int touchId, TouchPhase phase, Vector2 point);  // true when the finger has changed its key
-  void ShowRing(int touchId, Vector3 place);
-  void HideRing(int touchId);
+  void ShowTouchRing(int touchId, Vector3 place);
+  void HideTouchRing(int touchId);
 
-  void TakeOverSlide(int keyId);
+  void PassSlideToKey(int keyId);
   void StartHold(LongNote& note);
   void ReleaseNote(int keyId, bool inTime);
 
-  bool PauseIfDue(int line, NOTESTATE state);
+  bool PauseLessonIfDue(int line, NOTESTATE state);
   void TeachTap(ShortNote& note);
   void TeachLong(LongNote& note);
   void EndTeachingTap();
   void EndTeachingLong(const LongNote& note);
   void ResumeLesson();
-  void HideFinger();
-  void PointAt(Node* head, DanceKeyIndex key);
-  Vector3 FingerPlace(Node* part, DanceKeyIndex key) const;
-  void ShowFinger(bool down);
+  void HideGuideFinger();
+  void PointFingerAt(Node* head, DanceKeyIndex key);
+  Vector3 GuideFingerPlace(Node* part, DanceKeyIndex key) const;
+  void ShowGuideFinger(bool down);
 
   std::unordered_map<const LongNote*, float> judgedLines;  // by segment: the line up to which it was held
 };

@@ -91,7 +91,7 @@ void GameRecordManager::ReplayGame(std::string fileName) {
   mCurRecorder = recorder;
   mCurRecordFile = fileName;
   mIsReplay = true;
-  SetRoom(room);
+  SetReplayRoom(room);
   try {
     if (info.roominfo->gamemode == Qm::GAMEMODE::SINGLE_GAMEMODE_KSONG) {
       room->Singers.push_back(info.self);

@@ -32,7 +32,7 @@ constexpr float kUsualOffset = 0.08f;
 constexpr int kLinesPerTick = 2;      // lines of a hold between judgements
 constexpr float kOldestTouch = 0.5f;  // seconds
 
-bool MatchesPress(int noteNum, int presstag) { return presstag == 0 || (noteNum & 3) == presstag; }
+bool MatchesPressedHand(int noteNum, int presstag) { return presstag == 0 || (noteNum & 3) == presstag; }
 
 template <class Notes>
 const Notes& NotesOfKey(const std::map<int, Notes>& all, int key) {
@@ -53,7 +53,7 @@ double TimeOfHandledTouch(double otherwise) {
 void DanceController::Wake() {
   LuaBehaviour::Wake();
   m_MusicOffset = Settings::GetFloat("MusicOffset", kUsualOffset);
-  m_IsTest = DanceGame::GetTestChoice().has_value();
+  m_IsTest = DanceGame::GetNoteTesterSettings().has_value();
   OnAwake();
 }
 
@@ -183,7 +183,7 @@ void DanceController::UpdateMusic(float musicTime, float tick) {
   if (!m_Start) return;
   m_MusicTime = musicTime;
   lineTime = m_Game ? m_Game->m_LastTime : Time::Real();
-  if (IsWaiting()) return;
+  if (IsLessonPaused()) return;
   m_JudgeLine = MoveLine(m_JudgeLine, tick);
   UpdateNotes();
   CheckLongKeyPressed();
@@ -215,7 +215,7 @@ float DanceController::MoveLine(float startline, float ticktime) {
 
 DanceController::TouchMoment::TouchMoment(DanceController& notes, double realTime)
     : notes(notes), before(notes.m_JudgeLine, notes.m_MusicTime) {
-  if (!notes.m_Start || notes.IsWaiting()) return;
+  if (!notes.m_Start || notes.IsLessonPaused()) return;
   const float later = std::max(static_cast<float>(realTime - notes.lineTime), -kOldestTouch);
   notes.m_JudgeLine += later * notes.m_LinePerSecond;
   notes.m_MusicTime += later;
@@ -255,7 +255,7 @@ Maybe<ShortNote> DanceController::GetCurrentShortNote(int key, int presstag) {
     const float ahead = static_cast<float>(note->noteLine) - m_JudgeLine;
     if (ahead > window) break;
     if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < window &&
-        MatchesPress(note->noteNum, presstag))
+        MatchesPressedHand(note->noteNum, presstag))
       return note.get();
   }
   return nullptr;
@@ -269,7 +269,7 @@ Maybe<LongNote> DanceController::GetCurrentLongNote(int key, int presstag) {
   for (auto& note : NotesOfKey(m_AllLongNotes, key)) {
     const float ahead = static_cast<float>(note->startLine) - m_JudgeLine;
     if (note->notestate == NOTESTATE_UNJUDGED && std::abs(ahead) < least &&
-        MatchesPress(note->noteNum, presstag) && note->noteNum != kRollNote) {
+        MatchesPressedHand(note->noteNum, presstag) && note->noteNum != kRollNote) {
       nearest = note.get();
       least = std::abs(ahead);
     }

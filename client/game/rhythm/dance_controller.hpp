@@ -138,7 +138,7 @@ class DanceController : public LuaBehaviour {
   static void PlayClip(Node* object, const std::string& clip);  // does nothing without clips
 
  private:
-  bool IsWaiting() const { return IsLesson() && (m_isPause || m_isSmallPaulse); }
+  bool IsLessonPaused() const { return IsLesson() && (m_isPause || m_isSmallPaulse); }
   void SetTempo(unsigned bpm);
   void UpdateNotes();
   void Shake();

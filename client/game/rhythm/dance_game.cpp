@@ -70,9 +70,9 @@ int FirstLessonPage(Qm::GAMEMODE mode) {
 
 // Queries
 
-std::optional<DanceGame::TestChoice> DanceGame::GetTestChoice() {
+std::optional<DanceGame::NoteSettings> DanceGame::GetNoteTesterSettings() {
   if (!NotesTest::Instance) return std::nullopt;
-  return TestChoice{NotesTest::Instance->diff, NotesTest::Instance->speed};
+  return NoteSettings{NotesTest::Instance->diff, NotesTest::Instance->speed};
 }
 
 bool DanceGame::Dances() const { return mRoom && mRoom->PlayerInSofa(RoleManager::Instance().UID()); }
@@ -96,7 +96,7 @@ bool DanceGame::IsDecodingSong() const {
 
 bool DanceGame::HasSong() const { return m_AudioClip && m_AudioClip->IsLoaded(); }
 
-void DanceGame::AnimateAll(const std::string& animation) {
+void DanceGame::AnimateAllDancers(const std::string& animation) {
   for (auto& [id, role] : m_Roles)
     if (role) role->PlayAnimation(animation, 0.2f, 0, 1, false);
 }
@@ -158,8 +158,8 @@ void DanceGame::LoadGameData() {
       part->SetActive(false);
 
   if (m_IsReplay && !m_IsTestGame && !m_isGuide && !m_isNewBee) m_Controller->SetReplay();
-  const auto [diff, speed] =
-      m_IsTestGame ? GetTestChoice().value() : TestChoice{mRoom->RoomInfo->diff, mRoom->RoomInfo->speed};
+  const auto [diff, speed] = m_IsTestGame ? GetNoteTesterSettings().value()
+                                          : NoteSettings{mRoom->RoomInfo->diff, mRoom->RoomInfo->speed};
   m_Controller->PrepareDatas(m_GameMode, m_SongData, diff, this,
                              m_GameMode == SINGLE_GAMEMODE_VOS ? static_cast<float>(speed) : 1);
   m_Controller->node->SetActive(false);
@@ -188,7 +188,7 @@ void DanceGame::OnAllPlayerReady() {
 
 void DanceGame::Update() {
   if (IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER) && mRoom->serverMsgGameEnd) return;
-  UpdateClock();
+  AdvanceMusicTime();
   if (m_IsReplay && m_IsStart) UpdatePlayback();
   if (IsRoomKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) && !GameRecordManager::Instance().IsReplay()) {
     auto& battle = GuildBattleMgr::Instance();
@@ -203,7 +203,7 @@ void DanceGame::Update() {
 }
 
 // Sums up real frame times as the music time, and synchronises the sound, which advances in blocks.
-void DanceGame::UpdateClock() {
+void DanceGame::AdvanceMusicTime() {
   const double now = Time::Real();
   if (m_IsReady && m_StartTime > now) {
     m_Controller->PreUpdateMusic(static_cast<float>(now - m_StartTime));
@@ -251,7 +251,7 @@ void DanceGame::StartMusic() {
     m_SongInfo->StartCountDown();
   }
   if (m_isGuide) {
-    AnimateAll("dance_daiji_01");
+    AnimateAllDancers("dance_daiji_01");
   } else {
     for (auto& [id, role] : m_Roles)
       if (const auto dancer = DancerOf(id)) dancer->Play(m_MusicTime);  // delayed like the sound

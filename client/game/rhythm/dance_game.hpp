@@ -190,12 +190,12 @@ class DanceGame : public LuaBehaviour, public Ears {
   Maybe<DanceAnimator> DancerOf(int player) const;  // none without an avatar
   bool IsDecodingSong() const;
   bool HasSong() const;  // true if the song is decoded to its end
-  void AnimateAll(const std::string& animation);
+  void AnimateAllDancers(const std::string& animation);
 
-  struct TestChoice {
+  struct NoteSettings {
     int diff, speed;
   };
-  static std::optional<TestChoice> GetTestChoice();  // none outside the note tester
+  static std::optional<NoteSettings> GetNoteTesterSettings();  // none outside the note tester
 
   void Wake() override;
   void Start() override { Run(Prepare(), "Prepare"); }  // by now the note controller has woken, too
@@ -211,14 +211,14 @@ class DanceGame : public LuaBehaviour, public Ears {
     bool isRed;
     Gender gender;
     int place;  // index within the team, from 0
-    int TeamMark() const { return place + (isRed ? 0 : 2); }
-    int CoupleMark() const;  // red boy, red girl, blue boy, blue girl; -1 for others
+    int TeamMarkIndex() const { return place + (isRed ? 0 : 2); }
+    int CoupleMarkIndex() const;  // red boy, red girl, blue boy, blue girl; -1 for others
   };
   using Marks = std::vector<Ref<Node>>;
   std::vector<Dancer> TeamDancers() const;
   Maybe<SceneController> Stage() const;
   static Maybe<Node> Mark(const Marks& marks, int index);  // none if out of range
-  static Vector3 MiddleOf(const Marks& marks, int first);
+  static Vector3 MiddleOfMarks(const Marks& marks, int first);
   static void Walk(Role* role, Node* mark);  // does nothing if either is missing
   static void Turn(Role* role, Vector3 angles);
   void MoveHearts(const Marks& marks);  // moves them above the two pairs
@@ -233,7 +233,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   bool IsLesson() const { return m_isGuide && !m_isNewBee; }
   bool IsRoomKind(Qm::ROOMKIND kind) const;
   bool HasJustMissed(int player) const;
-  void UpdateClock();
+  void AdvanceMusicTime();
   void UpdatePlayback();
   void SendScores(bool miss);
   EffectTarget* AddStageEffect(int id);
@@ -244,7 +244,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void DanceShowTime(int key);
   void JoinShowTime(int playerId, bool isok);
   void PlaySoloShowTime(int player, bool isok, float passed);
-  int MarkForShowTime(const Dancer& dancer) const;
+  int ShowTimeMarkIndex(const Dancer& dancer) const;
   int LadderPlayerId(int side) const;  // 0 if unknown
   void ConnectControls();
   void StopMatch();

@@ -16,7 +16,7 @@ void DanceRankInfo::Show(const RoleData& dancer, int score, std::string name) {
   node->SetActive(true);
 }
 
-void DanceRankInfo::MarkOwn(const RoleData& dancer) {
+void DanceRankInfo::HighlightOwnRow(const RoleData& dancer) {
   auto& records = GameRecordManager::Instance();
   auto played = records.IsReplay() ? records.CurRecorder() : nullptr;
   const bool own = dancer.ID == (played ? played->roomInfo->self : RoleManager::Instance().UID());
@@ -27,7 +27,7 @@ void DanceRankInfo::MarkOwn(const RoleData& dancer) {
 void DanceRankInfo::SetData(std::shared_ptr<RoleData> roleData, int score, int rank) {
   SCRIPTED(DanceRankInfo, SetData, roleData, score, rank);
   Show(*roleData, score, std::to_string(rank));
-  MarkOwn(*roleData);
+  HighlightOwnRow(*roleData);
   m_RankIndex->SetSprite(rank >= 1 && rank <= std::ssize(rankSprite) ? rankSprite[rank - 1] : "");
   m_RankIndex->MakePixelPerfect();
   ClientMsgDispatcher::Instance().Dispatch(MH_Ladder, MA_LadderScore, {roleData, score});
@@ -36,7 +36,7 @@ void DanceRankInfo::SetData(std::shared_ptr<RoleData> roleData, int score, int r
 void DanceRankInfo::SetData(std::shared_ptr<RoleData> roleData, int score, int teamRank, int rank) {
   SCRIPTED(DanceRankInfo, SetData, roleData, score, teamRank, rank);
   Show(*roleData, score, Format("{0:00}", rank + 10 * teamRank));
-  MarkOwn(*roleData);
+  HighlightOwnRow(*roleData);
   if (roleData->mTeamIdx == Qm::TEAMIDX::TEAM_RED) m_RankIndex->SetSprite("pic_xindong_hongxin");
   if (roleData->mTeamIdx == Qm::TEAMIDX::TEAM_BLUE) m_RankIndex->SetSprite("pic_xindong_lanxin");
 }

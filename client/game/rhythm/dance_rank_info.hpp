@@ -21,7 +21,7 @@ class DanceRankInfo : public LuaBehaviour {
   void Show(const RoleData& dancer, int score, std::string name);
 
  private:
-  void MarkOwn(const RoleData& dancer);
+  void HighlightOwnRow(const RoleData& dancer);
 };
 
 // A row in the list of one team: name and score only.

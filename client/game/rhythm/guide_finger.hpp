@@ -15,7 +15,7 @@ inline void Pose(Sprite& finger, bool down) {
 }
 
 // Pulses, until its tween is stopped.
-inline void Throb(Node* finger) {
+inline void StartPulsing(Node* finger) {
   constexpr float kPressedScale = 0.6f;
   Tween::Scale(finger, Vector3(kPressedScale), kSlow)
       .With(Ease::Linear)

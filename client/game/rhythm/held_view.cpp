@@ -42,7 +42,7 @@ void HeldView::Step() {
   control->node->SetPosition(*held);
   const Camera& camera = *control->MainCamera();
   const auto dancers = Measure(*game, camera);
-  const Vector3 wanted = dancers ? OffsetFor(*dancers, camera) : way;
+  const Vector3 wanted = dancers ? CameraOffsetFor(*dancers, camera) : way;
   way = wasHeld ? Lerp(way, wanted, std::min(Time::Frame() / kFollows, 1.0f)) : wanted;
   control->node->SetPosition(*held + way);
 }
@@ -65,7 +65,7 @@ std::optional<HeldView::Extent> HeldView::Measure(const DanceGame& game, const C
   return all;
 }
 
-Vector3 HeldView::OffsetFor(const Extent& dancers, const Camera& camera) const {
+Vector3 HeldView::CameraOffsetFor(const Extent& dancers, const Camera& camera) const {
   const Vector2 half = InterfaceRoot::Size() / 2.0f;
   // Layout units = `scale` * width / depth.
   const float scale = half.y * camera.viewport.height / std::tan(glm::radians(camera.fieldOfView) / 2);

@@ -20,7 +20,7 @@ class HeldView : public Component {
   };
   void Step();
   std::optional<Extent> Measure(const DanceGame& game, const Camera& camera) const;
-  Vector3 OffsetFor(const Extent& dancers, const Camera& camera) const;
+  Vector3 CameraOffsetFor(const Extent& dancers, const Camera& camera) const;
 
   bool isHeld = false;
   Vector3 way{0};  // offset from the scene's fixed position

@@ -5,7 +5,7 @@
 #include "engine/widgets/widgets.hpp"
 
 namespace {
-Key KeyNamed(const std::string& name) {
+Key KeyFromName(const std::string& name) {
   return name.size() == 1 ? static_cast<Key>(name[0]) : reflect::ValueOf<Key>(name).value();
 }
 }  // namespace
@@ -19,7 +19,7 @@ class KeyCap : public Component {
 
   void Wake() override { node->SetActive(!Device::IsPhone()); }
   // Updates in each frame, as the keyboard layout may change.
-  void Update() override { label->SetText(Caption(KeyNamed(keys.at(0)))); }
+  void Update() override { label->SetText(Caption(KeyFromName(keys.at(0)))); }
 
  private:
   static std::string Caption(Key key) {
@@ -38,7 +38,7 @@ class KeyFinger : public Component {
  public:
   std::vector<std::string> keys;  // "F", "1", "Space", "Left"
 
-  void Wake() override { std::ranges::transform(keys, std::back_inserter(codes), KeyNamed); }
+  void Wake() override { std::ranges::transform(keys, std::back_inserter(codes), KeyFromName); }
   void Update() override {
     if (InputField::Focused()) return OnDisable();  // comments may be typed during a playback
     // Binds the keys again in each frame, as the window may be resized.

@@ -22,7 +22,7 @@ void MoveToMark(Role* role, Node* mark) {
 }
 
 // Returns red's part of the bar: the leading team has visibly more than half, and never all.
-float RedShare(int red, int blue) {
+float RedTeamShare(int red, int blue) {
   if (red == blue || red + blue == 0) return 0.5f;
   const auto base = static_cast<float>(Helper::GetGlobalConfig("BASE_SCORE_TEAM"));
   const float parts = static_cast<float>(Helper::GetGlobalConfig("SCORE_RATIO_TEAM")) / 10000 + 1;
@@ -49,7 +49,9 @@ Routine DanceGame::Open(bool couples) {
   const Ref<EffectTarget> light = AddStageEffect(kSpotlight);
   const Marks start = Stage()->positionsTeamStart,
               end = couples ? Stage()->positionsCouple : Stage()->positionsTeam;
-  auto markOf = [=](const Dancer& dancer) { return couples ? dancer.CoupleMark() : dancer.TeamMark(); };
+  auto markOf = [=](const Dancer& dancer) {
+    return couples ? dancer.CoupleMarkIndex() : dancer.TeamMarkIndex();
+  };
   auto present = [&](bool red) {
     for (auto& dancer : TeamDancers()) {
       const auto moves = DancerOf(dancer.id);
@@ -57,17 +59,18 @@ Routine DanceGame::Open(bool couples) {
       if (dancer.isRed != red)
         moves->StopTeamOpen();
       else if (couples)
-        moves->PlayCoupleOpen(team, dancer.CoupleMark() % 2);
+        moves->PlayCoupleOpen(team, dancer.CoupleMarkIndex() % 2);
       else
         moves->PlayTeamOpen(team, dancer.place);
     }
-    light->node->SetPosition(MiddleOf(start, red ? 0 : 2));
+    light->node->SetPosition(MiddleOfMarks(start, red ? 0 : 2));
     light->ShowEffect(kTeamSeconds);
   };
   auto lineUp = [&](const Marks& marks) {
     for (auto& dancer : TeamDancers()) MoveToMark(dancer.role, Mark(marks, markOf(dancer)));
-    if (m_EffectHeartRed) m_EffectHeartRed->node->SetPosition(MiddleOf(marks, 0) + m_EffectHeartOffset);
-    if (m_EffectHeartBlue) m_EffectHeartBlue->node->SetPosition(MiddleOf(marks, 2) + m_EffectHeartOffset);
+    if (m_EffectHeartRed) m_EffectHeartRed->node->SetPosition(MiddleOfMarks(marks, 0) + m_EffectHeartOffset);
+    if (m_EffectHeartBlue)
+      m_EffectHeartBlue->node->SetPosition(MiddleOfMarks(marks, 2) + m_EffectHeartOffset);
   };
 
   co_await Seconds(0.5);
@@ -129,7 +132,7 @@ Routine DanceGame::finishcountdown() {
 Routine DanceGame::UpdateTeamScoreBar() {
   SCRIPTED_ROUTINE(DanceGame, UpdateTeamScoreBar);
   constexpr float kSeconds = 0.5f, kBarWidth = 300;
-  const float from = m_TeamScoreBar->Value(), to = RedShare(m_RedScore, m_BlueScore), start = m_MusicTime;
+  const float from = m_TeamScoreBar->Value(), to = RedTeamShare(m_RedScore, m_BlueScore), start = m_MusicTime;
   while (m_MusicTime < start + kSeconds) {
     const float share = Lerp(from, to, (m_MusicTime - start) / kSeconds);
     m_TeamScoreBar->SetValue(share);

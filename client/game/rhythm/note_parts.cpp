@@ -22,13 +22,13 @@ void PaintBar(Node* go, Color color) {
     if (part) part->SetColor(color);
 }
 
-Node* ResetLook(Node* go) {
+Node* ResetColorAndShow(Node* go) {
   Paint(go, kWhite);
   if (go) go->SetActive(true);
   return go;
 }
 
-void WidenRing(Node* go) {
+void ResetRingSize(Node* go) {
   if (auto* ring = WidgetOf(go)) ring->SetSize(kRingSize, kRingSize);
 }
 
@@ -50,7 +50,7 @@ void ShortNote::SetObj(Node* go, Node* go1) {
   Paint(go, kWhite);
   if (go) go->SetLocalScale(Vector3(1));
   Paint(go1, kWhite);
-  WidenRing(go1);
+  ResetRingSize(go1);
 }
 
 void ShortNote::SetFinger(Node* go) {
@@ -67,48 +67,48 @@ void ShortNote::OnMiss() {
 
 void LongNote::SetNoteObj(Node* go) {
   SCRIPTED(LongNote, SetNoteObj, go);
-  noteObj = ResetLook(go);
+  noteObj = ResetColorAndShow(go);
 }
 
 void LongNote::SetLineObj1(Node* go) {
   SCRIPTED(LongNote, SetLineObj1, go);
-  lineObj1 = ResetLook(go);
+  lineObj1 = ResetColorAndShow(go);
 }
 
 void LongNote::SetLineObj2(Node* go) {
   SCRIPTED(LongNote, SetLineObj2, go);
-  lineObj2 = ResetLook(go);
+  lineObj2 = ResetColorAndShow(go);
 }
 
 void LongNote::SetPointObj1(Node* go) {
   SCRIPTED(LongNote, SetPointObj1, go);
-  pointObj1 = ResetLook(go);
+  pointObj1 = ResetColorAndShow(go);
 }
 
 void LongNote::SetPointObj2(Node* go) {
   SCRIPTED(LongNote, SetPointObj2, go);
-  pointObj2 = ResetLook(go);
+  pointObj2 = ResetColorAndShow(go);
 }
 
 void LongNote::SetArrowObj(Node* go) {
   SCRIPTED(LongNote, SetArrowObj, go);
-  arrowObj = ResetLook(go);
+  arrowObj = ResetColorAndShow(go);
 }
 
 void LongNote::SetEndObj(Node* go) {
   SCRIPTED(LongNote, SetEndObj, go);
-  endObj = ResetLook(go);
+  endObj = ResetColorAndShow(go);
 }
 
 void LongNote::SetStartObj(Node* go) {
   SCRIPTED(LongNote, SetStartObj, go);
-  startObj = ResetLook(go);
+  startObj = ResetColorAndShow(go);
 }
 
 void LongNote::SetJudgeObj(Node* go) {
   SCRIPTED(LongNote, SetJudgeObj, go);
-  WidenRing(go);
-  judgeObj = ResetLook(go);
+  ResetRingSize(go);
+  judgeObj = ResetColorAndShow(go);
 }
 
 void LongNote::SetHoldObj(Node* go) {
@@ -120,13 +120,13 @@ void LongNote::SetHoldObj(Node* go) {
 
 void LongNote::SetPointObjs(std::vector<Ref<Node>> gos) {
   SCRIPTED(LongNote, SetPointObjs, gos);
-  for (auto& go : gos) ResetLook(go.get());
+  for (auto& go : gos) ResetColorAndShow(go.get());
   pointObjs = std::move(gos);
 }
 
 void LongNote::SetLineObjs(std::vector<Ref<Node>> gos) {
   SCRIPTED(LongNote, SetLineObjs, gos);
-  for (auto& go : gos) ResetLook(go.get());
+  for (auto& go : gos) ResetColorAndShow(go.get());
   lineObjs = std::move(gos);
 }
 
@@ -143,7 +143,7 @@ void LongNote::SetFinger2(Node* go) {
 
 // Visits all objects but the bar and the fingers.
 template <class F>
-void LongNote::EachPart(F visit) const {
+void LongNote::ForEachPart(F visit) const {
   for (auto& part : {noteObj, lineObj1, lineObj2, pointObj1, pointObj2, arrowObj, judgeObj, endObj, startObj})
     if (part) visit(part.get());
   for (auto* parts : {&pointObjs, &lineObjs})
@@ -155,7 +155,7 @@ void LongNote::OnMiss() {
   SCRIPTED(LongNote, OnMiss);
   for (LongNote* note = this; note; note = note->NextNote()) {
     note->notestate = NOTESTATE::NOTESTATE_MISSED;
-    note->EachPart([](Node* part) { Paint(part, kMissed); });
+    note->ForEachPart([](Node* part) { Paint(part, kMissed); });
     PaintBar(note->holdBarObj.get(), kMissed);
   }
 }
@@ -165,7 +165,7 @@ void LongNote::setVisible(bool show) {
   auto change = [show](LongNote* note) {
     if (!note || note->_setVisible == show) return false;
     note->_setVisible = show;
-    note->EachPart([show](Node* part) { part->SetActive(show); });
+    note->ForEachPart([show](Node* part) { part->SetActive(show); });
     for (auto& part : {note->holdBarObj, note->fingerObj, note->fingerObj2})
       if (part) part->SetActive(show);
     return true;

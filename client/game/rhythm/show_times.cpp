@@ -29,7 +29,7 @@ float MusicTime(const DanceGame& game) {
 
 // Dancers and marks
 
-int DanceGame::Dancer::CoupleMark() const {
+int DanceGame::Dancer::CoupleMarkIndex() const {
   if (gender != Gender::Boy && gender != Gender::Girl) return -1;
   return (gender == Gender::Girl) + (isRed ? 0 : 2);
 }
@@ -52,7 +52,7 @@ Maybe<Node> DanceGame::Mark(const Marks& marks, int index) {
   return index >= 0 && index < std::ssize(marks) ? marks[index].get() : nullptr;
 }
 
-Vector3 DanceGame::MiddleOf(const Marks& marks, int first) {
+Vector3 DanceGame::MiddleOfMarks(const Marks& marks, int first) {
   Node *one = Mark(marks, first), *other = Mark(marks, first + 1);
   return one && other ? (one->Position() + other->Position()) / 2.0f : Vector3(0);
 }
@@ -70,15 +70,15 @@ void DanceGame::Turn(Role* role, Vector3 angles) {
 void DanceGame::MoveHearts(const Marks& marks) {
   for (auto [heart, first] : {std::pair(m_EffectHeartRed, 0), std::pair(m_EffectHeartBlue, 2)})
     if (heart)
-      Tween::Move(heart->node, MiddleOf(marks, first) + m_EffectHeartOffset, kMoveSeconds, false)
+      Tween::Move(heart->node, MiddleOfMarks(marks, first) + m_EffectHeartOffset, kMoveSeconds, false)
           .With(Ease::OutQuad);
 }
 
 // Gives the first team the first two marks.
-int DanceGame::MarkForShowTime(const Dancer& dancer) const {
+int DanceGame::ShowTimeMarkIndex(const Dancer& dancer) const {
   const int first = dancer.isRed == (m_FirstTeam == TEAM_RED) ? 0 : 2;
   if (m_TeamMode == kTeams) return first + dancer.place;
-  return dancer.CoupleMark() < 0 ? -1 : first + dancer.CoupleMark() % 2;
+  return dancer.CoupleMarkIndex() < 0 ? -1 : first + dancer.CoupleMarkIndex() % 2;
 }
 
 int DanceGame::LadderPlayerId(int side) const {
@@ -139,7 +139,7 @@ void DanceGame::BeginShowTime(int key) {
 void DanceGame::WalkToShowPlaces() {
   const Marks& marks = Stage()->positionsTeamShowTime;
   if (m_TeamMode == kTeams || m_TeamMode == kCouples) {
-    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, MarkForShowTime(dancer)));
+    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, ShowTimeMarkIndex(dancer)));
     MoveHearts(marks);
   } else if (Node* front = IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(marks, 0) : nullptr) {
     const int ids[] = {LadderPlayerId(0), LadderPlayerId(1)};
@@ -213,10 +213,12 @@ void DanceGame::OnShowTimeFinish() {
     if (mark) Turn(role, mark->Angles());
   };
   if (m_TeamMode == kCouples && !isLastShowTime) {
-    for (auto& dancer : TeamDancers()) goBack(dancer.role, Mark(stage->positionsCouple, dancer.CoupleMark()));
+    for (auto& dancer : TeamDancers())
+      goBack(dancer.role, Mark(stage->positionsCouple, dancer.CoupleMarkIndex()));
     MoveHearts(stage->positionsCouple);
   } else if (m_TeamMode == kTeams && !isLastShowTime) {
-    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(stage->positionsTeam, MarkForShowTime(dancer)));
+    for (auto& dancer : TeamDancers())
+      Walk(dancer.role, Mark(stage->positionsTeam, ShowTimeMarkIndex(dancer)));
   } else if (IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER)) {
     for (int side : {0, 1})
       if (const int id = LadderPlayerId(side); DancerOf(id))

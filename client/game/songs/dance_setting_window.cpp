@@ -57,7 +57,7 @@ void DanceSettingWindow::OnInit() {
 
 void DanceSettingWindow::OnDestroy() {
   SCRIPTED(DanceSettingWindow, OnDestroy);
-  EndPreview();
+  StopSongPreview();
 }
 
 void DanceSettingWindow::BindControls() {
@@ -322,13 +322,13 @@ void DanceSettingWindow::OnClickHardLock() {
 // The preview
 
 void DanceSettingWindow::Preview() {
-  if (_randSong) return EndPreview();
+  if (_randSong) return StopSongPreview();
   SoundController::Instance->StopRoutine(kPreview);
   const auto danced = MusicManager::Instance().WithoutTeacher(static_cast<std::uint32_t>(_songId), _gameMode);
   SoundController::Instance->StartRoutine(kPreview, danced ? static_cast<int>(danced->ID()) : _songId);
 }
 
-void DanceSettingWindow::EndPreview() {
+void DanceSettingWindow::StopSongPreview() {
   auto& sound = SoundController::Instance;
   if (!sound) return;
   sound->StopRoutine(kPreview);

@@ -62,7 +62,7 @@ class DanceSettingWindow : public UIWindow {
   void ChooseRandomModeFor(DanceSongData& song);
   bool MayUseScene();  // if not, shows the reason
   void Preview();
-  void EndPreview();
+  void StopSongPreview();
 
   int teamMode = 0;
   std::vector<TopName> overlay;  // overlay parts that the window below had shown

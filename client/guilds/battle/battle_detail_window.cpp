@@ -80,9 +80,9 @@ void GuildBattleBatDetailWindow::OnOpen(Args pars) {
   _batlasttimeLab = GetChildComponent<Label>("mask/cc/tiplab");
   _battimetip2 = GetChild("mask/cc/battimetip2");
   if (!_tableUISet)
-    _tableUISet =
-        std::make_shared<TableUISet>(GetChild("mask/cc/Scroll View/Grid"),
-                                     TableUISet::SetCell(this, &GuildBattleBatDetailWindow::setCell));
+    _tableUISet = std::make_shared<TableUISet>(
+        GetChild("mask/cc/Scroll View/Grid"),
+        TableUISet::FillCellCallback(this, &GuildBattleBatDetailWindow::setCell));
   _tableUISet->setData(0);
   _batlasttimeLab->SetText("");
   _battimetip->SetActive(false);
@@ -121,11 +121,11 @@ bool GuildBattleBatDetailWindow::OnUpdate(float seconds) {
 
 // The current step of the week, and its remaining time
 
-bool GuildBattleBatDetailWindow::IsReview() const {
+bool GuildBattleBatDetailWindow::IsReviewPhase() const {
   return _GuildBattlePlan && _GuildBattlePlan->step == GuildBattles::Step::BattleReview;
 }
 
-bool GuildBattleBatDetailWindow::IsSigned() const {
+bool GuildBattleBatDetailWindow::IsChosenToDance() const {
   if (!_signInfo) return false;
   const auto me = std::ranges::find(_signInfo->userinfo, Self(), &GuildBattleSignedUser::usersn);
   return me != _signInfo->userinfo.end() && (*me)->issigned;
@@ -146,7 +146,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
            : 0;
   if (isOn)
     BattleParts::CountDown(_batlasttimeLab, _GuildBattlePlan->stependtime,
-                           Helper::GetLanguage(IsReview() ? kReviewEnds : kBattleEnds));
+                           Helper::GetLanguage(IsReviewPhase() ? kReviewEnds : kBattleEnds));
   _guildbattleticks.push_back(std::make_shared<Tick>(
       static_cast<float>(left),
       [step] {
@@ -154,8 +154,8 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
         UIManager::OpenWindow(kArena);
       },
       1));
-  _battimetip->SetActive(step == Battle && IsSigned());
-  _battimetip2->SetActive(step == Battle && !IsSigned());
+  _battimetip->SetActive(step == Battle && IsChosenToDance());
+  _battimetip2->SetActive(step == Battle && !IsChosenToDance());
 }
 
 // Both guilds
@@ -194,7 +194,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
   _battimeLab->SetText(Format("{0}/{1}", std::max(songs - GetMineBatTime(), 0), songs));
   ShowSide(true);
   ShowSide(false);
-  ShowMarks();
+  ShowOutcomeMarks();
 }
 
 void GuildBattleBatDetailWindow::ShowSide(bool isLeft) {
@@ -219,9 +219,9 @@ void GuildBattleBatDetailWindow::ShowSide(bool isLeft) {
   target->ShowEffect(0);
 }
 
-void GuildBattleBatDetailWindow::ShowMarks() {
+void GuildBattleBatDetailWindow::ShowOutcomeMarks() {
   const int lead = GetSongBattleScore(GetRedTeam()) - GetSongBattleScore(GetBlueTeam());
-  auto show = [&](auto& mark, bool fits) { mark->node->SetActive(IsReview() && fits); };
+  auto show = [&](auto& mark, bool fits) { mark->node->SetActive(IsReviewPhase() && fits); };
   show(_leftWinSp, lead > 0);
   show(_rightFailSp, lead > 0);
   show(_leftFailSp, lead < 0);
@@ -273,7 +273,7 @@ int GuildBattleBatDetailWindow::GetMineTotalBatTime() {
 
 int GuildBattleBatDetailWindow::GetMineSongState(int songid) {
   SCRIPTED(GuildBattleBatDetailWindow, GetMineSongState, songid);
-  if (!IsSigned()) return kNotChosen;
+  if (!IsChosenToDance()) return kNotChosen;
   int bought = 0;
   for (std::size_t i = 0; i < std::min(_songInfo->musicuid.size(), _songInfo->buytimes.size()); ++i)
     if (_songInfo->musicuid[i] == songid) bought = _songInfo->buytimes[i];
@@ -312,7 +312,7 @@ void GuildBattleBatDetailWindow::setCell(int slot, Node* row) {
   Write(row, "rebat/cost", std::to_string(Number("FAMILY_FIGHT_AGAIN_MONEY")));
 
   const int state = GetMineSongState(song->id);
-  const bool isOver = IsReview() || state == 0 || state == kNoSongLeft || state == kNotChosen;
+  const bool isOver = IsReviewPhase() || state == 0 || state == kNoSongLeft || state == kNotChosen;
   auto button = [&](const char* name, bool isShown, void (GuildBattleBatDetailWindow::*action)(Song)) {
     Node* node = row->Need(name);
     node->SetActive(isShown);
@@ -320,7 +320,7 @@ void GuildBattleBatDetailWindow::setCell(int slot, Node* row) {
   };
   row->Need("graybat")->SetActive(isOver);
   Write(row, "graybat/Label",
-        Helper::GetLanguage(IsReview() || state == kNotChosen ? "battle_closed" : "battle_done"));
+        Helper::GetLanguage(IsReviewPhase() || state == kNotChosen ? "battle_closed" : "battle_done"));
   button("detail", true, &GuildBattleBatDetailWindow::onXxClick);
   button("bat", !isOver && state == kMayDance, &GuildBattleBatDetailWindow::onBatClick);
   button("rebat1", !isOver && state == kRetryWaits, &GuildBattleBatDetailWindow::onReBat1Click);

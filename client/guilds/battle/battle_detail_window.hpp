@@ -60,10 +60,10 @@ class GuildBattleBatDetailWindow : public UIWindow {
   bool _battag = false;  // the next song information starts a run
 
  private:
-  bool IsReview() const;
-  bool IsSigned() const;
+  bool IsReviewPhase() const;
+  bool IsChosenToDance() const;
   void ShowSide(bool isLeft);
-  void ShowMarks();
+  void ShowOutcomeMarks();
   bool StartPreparing(const Song& song);  // false if busy, or for an unknown song
   void FetchRuns(const GuildBattles::Runs& runs);
   void CancelStart();  // also closes GuildBattleMaskWindow

@@ -21,7 +21,7 @@ class GuildBattleRankWindow : public UIWindow {
   void OnInit() override;
   void OnOpen(Args pars) override;
   void sendGuildMyInfoRequest();
-  int GetGuildAppState(int guildid);  // an AppState
+  int GetGuildAppState(int guildid);  // an AdmissionState
   bool IsGuildHasApp(int guildid);
   void setMineData();
   void setCell(ElementBase* cell);
@@ -34,7 +34,7 @@ class GuildBattleRankWindow : public UIWindow {
   void onGuildCancelAppRes(const Bytes& ms);
   void onGuildMyInfoRes(const Bytes& ms);
 
-  enum AppState { kMustAsk, kIsOpen, kUnknown };
+  enum AdmissionState { kMustAsk, kIsOpen, kUnknown };
 
   Ref<Node> _hasguild, _noguild, _noboard;
   Ref<Label> _guildrank, _guildlv, _guildexp, _guildscore;

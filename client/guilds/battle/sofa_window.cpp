@@ -41,7 +41,7 @@ void GuildBattleSofaWindow::OnInit() {
 void GuildBattleSofaWindow::OnOpen(Args pars) {
   SCRIPTED(GuildBattleSofaWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  AskWhileOpen::Now(Root, {this, &GuildBattleSofaWindow::AskForPlayers});
+  AskWhileOpen::Now(Root, {this, &GuildBattleSofaWindow::RequestPlayers});
 }
 
 void GuildBattleSofaWindow::OnClose() {
@@ -78,12 +78,12 @@ void GuildBattleSofaWindow::ChangeShowGuild(int guildid, std::string guildname, 
   _normalname->SetText(guildname);
   _topguild->SetActive(guildslot == 0);
   _normalguild->SetActive(guildslot != 0);
-  AskForPlayers();
+  RequestPlayers();
   ClearRoles();
   Common::ResourceManager::UnloadUnusedAssets();
 }
 
-void GuildBattleSofaWindow::AskForPlayers() {
+void GuildBattleSofaWindow::RequestPlayers() {
   if (!_guildid) return;
   Client::Send<CS_PacketBattleRankPlayerReq>([&](auto& request) { request.guildid = _guildid; });
 }

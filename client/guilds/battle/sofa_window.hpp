@@ -45,7 +45,7 @@ class GuildBattleSofaWindow : public UIWindow {
   std::vector<Ref<Role>> _roles;
 
  private:
-  void AskForPlayers();
+  void RequestPlayers();
   void AddRole(Args);
   void ClearRoles();
 };

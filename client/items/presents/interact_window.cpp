@@ -66,7 +66,7 @@ void InteractWindow::closeWin() {
 }
 
 // Forgets an item chosen but not sent; else a later choice of a target would send it.
-void InteractWindow::OnSlidOut() {
+void InteractWindow::OnSlideOutEnd() {
   currentItemCode = kNoItem;
   GetChildComponent<TweenPosition>("Mask/Board")->Rewind();
   Hide();
@@ -113,7 +113,7 @@ void InteractWindow::onBtnAloneClicked(Node* button) {
   SCRIPTED(InteractWindow, onBtnAloneClicked, button);
   Vector2 finger;
   Helper::TryGetClickButtonPosition(button, finger);
-  OnSlidOut();
+  OnSlideOutEnd();
   OfferGestures(finger);
 }
 
@@ -132,6 +132,6 @@ void InteractWindow::onInteractSendRes(const Bytes& ms) {
   if (!isRefused && answer->sourcesn != RoleManager::Instance().UID()) return;  // another player's answer
   awaited.End();
   if (isRefused) return;
-  OnSlidOut();
+  OnSlideOutEnd();
   GetChild("Mask/LocateGO")->SetLocalPosition(kLowerRest);
 }

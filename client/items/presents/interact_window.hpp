@@ -31,5 +31,5 @@ class InteractWindow : public ItemBoard {
   std::unique_ptr<ItemBoardCell> MakeCell(Node* root) override;
   std::vector<BagData> OwnedItems() override;
   bool Accepts(const Item& item) const override { return item.SubType == kInteraction; }
-  void OnSlidOut() override;
+  void OnSlideOutEnd() override;
 };

@@ -181,7 +181,7 @@ void ItemBoard::onBtnCloseClicked() {
   SCRIPTED(ItemBoard, onBtnCloseClicked);
   EnableTaps(false);
   TimerManager::Instance().DelTimer({this, &ItemBoard::Slide});
-  OnSlideOut();
+  OnSlideOutBegin();
   GetChildComponent<TweenPosition>("Mask/Board")->PlayReverse();
   TimerManager::Instance().AddTimer(kSlideSeconds, {this, &ItemBoard::EndSlide});
 }

@@ -58,8 +58,8 @@ class ItemBoard : public UIWindow {
   virtual Args CellData(int type, Value thing) { return {type, thing}; }
   virtual std::vector<BagData> OwnedItems() = 0;
   virtual bool Accepts(const Item& item) const = 0;  // true if the item belongs on this board
-  virtual void OnSlideOut() {}                       // called when sliding out starts
-  virtual void OnSlidOut() = 0;
+  virtual void OnSlideOutBegin() {}                  // called when sliding out starts
+  virtual void OnSlideOutEnd() = 0;
 
   void LoadItems(std::initializer_list<ShopClassification> classes);
   void ShowFirstList();
@@ -71,6 +71,6 @@ class ItemBoard : public UIWindow {
 
  private:
   void Slide(Args);
-  void EndSlide(Args) { OnSlidOut(); }
+  void EndSlide(Args) { OnSlideOutEnd(); }
   std::vector<std::unique_ptr<ItemBoardCell>> itemList;
 };

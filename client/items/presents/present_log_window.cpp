@@ -21,8 +21,8 @@ std::string DescribePresent(const ItemPresent& present) {
   constexpr const char* kNewRowText = "present_new_row";  // for items without a value
   auto item = ItemCell::ThingOf(present.itemcode);
   const auto [age, unit] =
-      CountInOneUnit(std::max(present.sendsec, kMinute),
-                     {{kDay, Texts::kDays}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
+      CountInLargestUnit(std::max(present.sendsec, kMinute),
+                         {{kDay, Texts::kDays}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
   return Format(item->Value ? Helper::GetLanguage(kRowText) : Helper::GetLanguage(kNewRowText),
                 ItemDataManager::GetPlayerNameColorStr(), Replace(present.nick, "[", "("),
                 ItemDataManager::GetQualityColorStr(item->Quality), present.itemcnt, item->Name,

@@ -163,7 +163,7 @@ void PresentWindow::onItemSendRes(const Bytes& ms) {
   AliCollection::useItems(Helper::GetLanguage(kSourceText), answer->itemcode, answer->itemcnt);
 }
 
-void PresentWindow::OnSlideOut() {
+void PresentWindow::OnSlideOutBegin() {
   if (targetSn <= 0 || sourceType != kInRoom) return;
   for (RoomWindow* window : RoomWindows()) {
     window->setPresentTargetSn(targetSn);
@@ -171,4 +171,4 @@ void PresentWindow::OnSlideOut() {
   }
 }
 
-void PresentWindow::OnSlidOut() { UIManager::CloseWindow(Name(), true); }
+void PresentWindow::OnSlideOutEnd() { UIManager::CloseWindow(Name(), true); }

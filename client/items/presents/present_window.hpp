@@ -28,8 +28,8 @@ class PresentWindow : public ItemBoard {
   Args CellData(int type, Value thing) override { return {type, thing, sourceType}; }
   std::vector<BagData> OwnedItems() override;
   bool Accepts(const Item& item) const override { return item.SubType != kInteraction; }
-  void OnSlideOut() override;
-  void OnSlidOut() override;
+  void OnSlideOutBegin() override;
+  void OnSlideOutEnd() override;
   void ChooseTargetInRoom();
   void Send(int count);
 

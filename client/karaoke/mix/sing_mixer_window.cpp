@@ -22,7 +22,7 @@ class SingMixerWindow : public UIWindow {
   int _curType = -1;
 
  private:
-  void ShowSurround();
+  void UpdateSurroundSwitch();
 };
 
 CLASS(SingMixerWindow, UIWindow);
@@ -59,11 +59,11 @@ void SingMixerWindow::InitSetting() {
   _sliderBg->SetValue(mix.song);
   _sliderMic->SetValue(mix.voice);
   _isOn = mix.surround;
-  ShowSurround();
+  UpdateSurroundSwitch();
   _inited = true;
 }
 
-void SingMixerWindow::ShowSurround() {
+void SingMixerWindow::UpdateSurroundSwitch() {
   _on->SetActive(_isOn);
   _off->SetActive(!_isOn);
 }
@@ -95,7 +95,7 @@ void SingMixerWindow::OnSetBackgroundMixer() {
   _isOn = !_isOn;
   SingMix::Raise(MA_SetBgSurround, _isOn);
   Settings::SetInt(SingMix::kSurroundKey, _isOn);
-  ShowSurround();
+  UpdateSurroundSwitch();
 }
 
 void SingMixerWindow::OnClickClose() {

@@ -16,7 +16,7 @@ CLASS(SingWattingWindow, SingRoomWindow);
 
 void SingRoomWindow::OnInit() {
   SCRIPTED(SingRoomWindow, OnInit);
-  InitCorners();
+  BindCornerButtons();
   lists = std::make_shared<SingLists>(GetChild("Container/TopRight/PlayersContainer"), true);
   OnTap("Container/TopLeft/Return", {this, &SingRoomWindow::OnClickReturn});
   OnTap("Container/TopLeft/ButtonMenu", {this, &SingRoomWindow::OnClickMenu});

@@ -55,9 +55,9 @@ std::shared_ptr<T> AssetAs(const Value& asset) {
 
 void SingController::Wake() {
   LuaBehaviour::Wake();
-  ReadGeometry();
+  MeasureNotesAndLyrics();
   if (ways.hasVoice) _audioFixTime = Settings::GetFloat("MusicOffset", kUsualOffset);
-  if (!SetUpRole()) {
+  if (!PrepareRound()) {
     _isfinish = true;
     return LogError("SingController: there is no round to sing");
   }
@@ -74,7 +74,7 @@ void SingController::Wake() {
 
 bool SingController::IsKtv() const { return _room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_KTV; }
 
-bool SingController::SetUpRole() {
+bool SingController::PrepareRound() {
   auto& records = GameRecordManager::Instance();
   _isReplay = records.IsReplay();
   SetRoom(ShownRound::GetRoom());
@@ -105,7 +105,7 @@ bool SingController::SetUpRole() {
 
 void SingController::Start() {
   if (_isfinish) return;
-  if (ways.hasVoice && !_isReplay) StartProbe();
+  if (ways.hasVoice && !_isReplay) StartDelayCheck();
   auto song = MusicManager::Instance().GetSingSongData(_curSongId);
   if (!song) return AbortRound(Format("song {0} is not in the catalogue", _curSongId));
   _songLength = static_cast<float>(song->Time());
@@ -277,7 +277,7 @@ void SingController::Update() {
   _progressBar->SetValue(_songLength > 0 ? musicTime() / _songLength : 0);
   if (_isSinger && musicTime() > _songLength + ways.tail) return Finish();
   UpdateLoudness();
-  while (_isReplay && FeedRecorded(musicTime() + kFeedAhead)) continue;
+  while (_isReplay && FeedRecordedVoice(musicTime() + kFeedAhead)) continue;
   CheckCountDown();
   CheckLyric();
   CheckNoteHit();

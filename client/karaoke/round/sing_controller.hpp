@@ -87,7 +87,7 @@ class SingController : public VoiceController {
   Options ways;
 
  private:
-  bool SetUpRole();
+  bool PrepareRound();
   void AwaitFiles();
   void LoadSong();
   void Load(int file, const char* type, void (SingController::*then)(Value));
@@ -104,14 +104,14 @@ class SingController : public VoiceController {
   Routine WatchMicrophone();
   void EndWithoutMicrophone();
   std::optional<float> WantedLoudness() const;  // loudness that the current note needs
-  bool FeedRecorded(float until);               // plays one chunk; false if none is due
+  bool FeedRecordedVoice(float until);          // plays one chunk; false if none is due
   void UpdateLoudness();
   void PreparePacket(const std::shared_ptr<Packet>& packet) override;
   void OnPacket(const Packet& packet) override;
   void ShowSingersLag(int level) override;
   void ShowOwnLag(bool shown) override;
 
-  void ReadGeometry();
+  void MeasureNotesAndLyrics();
   void FindPlaceInSong();
   void MoveNoteStrip();
   void ScrollLyrics();

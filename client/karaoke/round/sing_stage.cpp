@@ -17,7 +17,7 @@ constexpr float kBreath = 0.1f;        // seconds before and after a line
 constexpr float kFirstJudged = 1, kLongPast = 0.5f;
 constexpr float kNever = std::numeric_limits<float>::infinity();
 
-Qm::PANJUNG RateOf(int hit, int all) {
+Qm::PANJUNG JudgementOf(int hit, int all) {
   if (all == 0) return Qm::PANJUNG::PERFECT;
   const float share = static_cast<float>(hit) / static_cast<float>(all);
   return static_cast<Qm::PANJUNG>((share > 0) + (share > 0.3f) + (share > 0.5f) + (share > 0.7f));
@@ -25,7 +25,7 @@ Qm::PANJUNG RateOf(int hit, int all) {
 
 }  // namespace
 
-void SingController::ReadGeometry() {
+void SingController::MeasureNotesAndLyrics() {
   _noteWidth = _notePfb->Need<SingNote>()->_background->Width();
   _containerStartX = _notesContainer->LocalPosition().x;
   _lyricCenterPos = _curLyric->node->LocalPosition();
@@ -168,7 +168,7 @@ void SingController::CheckLyric() {
 
 void SingController::ShowScoreRate() {
   SCRIPTED(SingController, ShowScoreRate);
-  Qm::PANJUNG rate = RateOf(_hitNoteNum, _allNoteNum);
+  Qm::PANJUNG rate = JudgementOf(_hitNoteNum, _allNoteNum);
   // Lines that passed in the background have no cells to be rated by.
   if (_allNoteNum == 0 && musicTime() > LineEnd() + kLongPast) rate = Qm::PANJUNG::MISS;
   _hitNoteNum = _allNoteNum = 0;

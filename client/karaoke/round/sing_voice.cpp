@@ -206,13 +206,13 @@ Routine SingController::SetReplayData() {
     while (source->clip && source->clip->GetState() == AudioClip::State::Loading) co_await NextFrame();
   // Chunks that are decoded together count as one, so the player may need a few more.
   constexpr int kFirst = PlayAudioData::m_FirstWaiteTimes, kMost = 2 * kFirst;
-  for (int fed = 1; fed <= kMost && !_isBegin && FeedRecorded(kAnyTime); ++fed)
+  for (int fed = 1; fed <= kMost && !_isBegin && FeedRecordedVoice(kAnyTime); ++fed)
     co_await Seconds(fed < kFirst ? 0 : kRecordingPatience);
   co_await Seconds(kRecordingPatience);
   if (!_isBegin && !_isfinish) StartSongAt(_waitTime);  // listeners' recordings have no voice
 }
 
-bool SingController::FeedRecorded(float until) {
+bool SingController::FeedRecordedVoice(float until) {
   const auto chunk = recorder->GetAudioRecord(until);
   if (chunk && chunk->audio && IsValidPacket(*chunk->audio)) OnPacket(*chunk->audio);
   return chunk != nullptr;

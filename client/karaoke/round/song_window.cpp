@@ -109,7 +109,7 @@ void SongWindow::OnOpen(Args pars) {
     Show(part, !_isReplay);
   for (auto* part : {"TopRight1", "BottomRight/Replay"}) Show(part, _isReplay);
   for (auto* part : {"Modes", "BottomRight/Normal/StopSong"}) Show(part, _isSinger && !_isReplay);
-  ShowMore(false);
+  ShowMoreButtons(false);
 
   const int song = _controller->_curSongId;
   if (auto known = MusicManager::Instance().GetSingSongData(song)) {

@@ -69,7 +69,7 @@ class SongWindow : public UIWindow {
   static void ShowScene(bool shown);
   void BindButtons();
   void SetUpMix();
-  void ShowMore(bool shown);
+  void ShowMoreButtons(bool shown);
   void ShowChat(bool shown);
   void Confirm(int question, const char* deed, std::function<void(SongWindow&)> yes);
   bool chatCameUnasked = false;

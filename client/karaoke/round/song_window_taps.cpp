@@ -87,7 +87,7 @@ void SongWindow::OnClickInvite() {
 void SongWindow::OnClickMore() {
   SCRIPTED(SongWindow, OnClickMore);
   SecondTaps::Ignore();
-  ShowMore(!GetChild("Container/BottomRight/Normal/Item")->Active());
+  ShowMoreButtons(!GetChild("Container/BottomRight/Normal/Item")->Active());
 }
 
 void SongWindow::OnClickTalk() {
@@ -109,7 +109,7 @@ void SongWindow::ShowChat(bool shown) {
   corner->node->SetPosition(GetChild("Container/ChatCorner")->Position());
 }
 
-void SongWindow::ShowMore(bool shown) {
+void SongWindow::ShowMoreButtons(bool shown) {
   if (Node* comment = FindChild("Container/BottomRight/Normal/Danmu")) comment->SetActive(shown);
   for (std::string name : {"Item", "Gift", "Invite"}) Show("BottomRight/Normal/" + name, shown);
   Show("BottomRight/Normal/Mixer", shown && _isSinger);

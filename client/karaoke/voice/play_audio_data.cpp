@@ -54,15 +54,15 @@ std::vector<float> PlayAudioData::AudioDataToF16(const Bytes& pcmArr, int dataSi
 
 void PlayAudioData::StartPlay(VoidCallBack onStartPlay) {
   SCRIPTED(PlayAudioData, StartPlay, onStartPlay);
-  AudioTool::LogLine("PlayAudioData::StartPlay");
+  AudioTool::LogOnMainThread("PlayAudioData::StartPlay");
   m_Datas.Clear();
   m_OnStartPaly = onStartPlay;
   m_PlayFinish = false;
   m_Begin = true;
-  RestartCollecting();
+  RestartBuffering();
 }
 
-void PlayAudioData::RestartCollecting() {
+void PlayAudioData::RestartBuffering() {
   StopAllRoutines();
   m_AudioSource->Stop();
   if (std::exchange(m_IsStart, false)) Write(0, kClip, nullptr);
@@ -73,7 +73,7 @@ void PlayAudioData::RestartCollecting() {
 }
 
 void PlayAudioData::StopPlay() {
-  AudioTool::LogLine("PlayAudioData::StopPlay");
+  AudioTool::LogOnMainThread("PlayAudioData::StopPlay");
   m_Begin = false;
 }
 
@@ -89,7 +89,7 @@ void PlayAudioData::Update() {
   if (!m_Begin) {
     if (m_AudioSource->IsPlaying() && played < m_NowBeginPos) return;
     m_AudioSource->Stop();
-    AudioTool::LogLine("PlayAudioData::Play finish");
+    AudioTool::LogOnMainThread("PlayAudioData::Play finish");
     m_PlayFinish = true;
     return;
   }
@@ -119,15 +119,14 @@ bool PlayAudioData::IsAnotherStream(std::int64_t begin, std::int64_t end) {
 bool PlayAudioData::AddBlock(const DecodedBlocks::Block& block) {
   const std::int64_t begin = 2 * std::int64_t{block.begin};
   const std::int64_t end = std::min(2 * std::int64_t{block.end}, begin + kWindow);
-  if (IsAnotherStream(begin, end)) RestartCollecting();
+  if (IsAnotherStream(begin, end)) RestartBuffering();
   if (begin < m_NowBeginPos) {
-    AudioTool::LogLine(Format("beginPos:{0}    endPos:{1}    m_NowBeginPos:{2}    m_NowEndPos:{3}", begin,
-                              end, m_NowBeginPos, m_NowEndPos));
+    AudioTool::LogOnMainThread(Format("beginPos:{0}    endPos:{1}    m_NowBeginPos:{2}    m_NowEndPos:{3}",
+                                      begin, end, m_NowBeginPos, m_NowEndPos));
     return false;
   }
   const bool overflows = m_NowBeginPos >= 0 && end - m_NowBeginPos > kWindow;
-  if (overflows)
-    m_IsStart ? SetAudioData() : RestartCollecting();  // a start that far back would lag for good
+  if (overflows) m_IsStart ? SetAudioData() : RestartBuffering();  // a start that far back would lag for good
   if (m_NowBeginPos < 0 || overflows) m_NowBeginPos = m_NowEndPos = begin;
 
   std::vector<float> values = AudioDataToF16(block.pcm, static_cast<int>(block.pcm.size()));
@@ -176,6 +175,6 @@ Routine PlayAudioData::playAudio() {
   co_await NextFrame();
   if (!m_Begin) co_return;
   m_AudioSource->Play();
-  AudioTool::LogLine("PlayAudioData::playAudio!");
+  AudioTool::LogOnMainThread("PlayAudioData::playAudio!");
   m_OnStartPaly();
 }

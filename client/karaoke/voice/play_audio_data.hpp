@@ -33,7 +33,7 @@ class PlayAudioData : public LuaBehaviour, public Ears {
   bool m_IsStart = false, m_PlayFinish = true;
 
  private:
-  void RestartCollecting();
+  void RestartBuffering();
   bool AddBlock(const DecodedBlocks::Block& block);  // true after a copy or an overflow
   bool IsAnotherStream(std::int64_t begin, std::int64_t end);
   void SetAudioData();

@@ -18,7 +18,7 @@ ReceiveAudioBuffer::~ReceiveAudioBuffer() {
 
 void ReceiveAudioBuffer::StartReceive(VoidCallBack onStartPlay) {
   SCRIPTED(ReceiveAudioBuffer, StartReceive, onStartPlay);
-  AudioTool::LogLine("ReceiveAudioBuffer::StartReceive");
+  AudioTool::LogOnMainThread("ReceiveAudioBuffer::StartReceive");
   _decodeThread.Join();  // else an earlier run's end stops this one
   _player->StartPlay(onStartPlay);
   _decodeThread.Start({this, &ReceiveAudioBuffer::DecodeCallBack},
@@ -27,7 +27,7 @@ void ReceiveAudioBuffer::StartReceive(VoidCallBack onStartPlay) {
 
 void ReceiveAudioBuffer::StopReceive() {
   SCRIPTED(ReceiveAudioBuffer, StopReceive);
-  AudioTool::LogLine("ReceiveAudioBuffer::StopReceive");
+  AudioTool::LogOnMainThread("ReceiveAudioBuffer::StopReceive");
   _decodeThread.Close();
 }
 
@@ -47,5 +47,5 @@ void ReceiveAudioBuffer::DecodeCallBack(const Bytes& buff, int length, int, int 
 
 void ReceiveAudioBuffer::DecodeFinishCallBack() {
   _player->StopPlay();
-  AudioTool::LogLine("decode finish!");
+  AudioTool::LogOnMainThread("decode finish!");
 }

@@ -50,7 +50,7 @@ void RoomAudioController::StartSing() {
   if (_isSing) return;
   _isSing =
       StartMicrophone({this, &RoomAudioController::OnStartSing}, {this, &RoomAudioController::UpdateVolume});
-  StartProbe();
+  StartDelayCheck();
 }
 
 void RoomAudioController::StopSing() {
@@ -63,7 +63,7 @@ void RoomAudioController::StartRecive() {
   SCRIPTED(RoomAudioController, StartRecive);
   if (!receiver || std::exchange(_isReceive, true)) return;
   receiver->StartReceive({this, &RoomAudioController::OnUdpAudioStartPlay});
-  StartProbe();
+  StartDelayCheck();
 }
 
 void RoomAudioController::StopRecive() {

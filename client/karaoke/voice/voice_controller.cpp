@@ -128,7 +128,7 @@ void VoiceController::Restart(RoutineHandle& running, Routine routine) {
   running = Run(std::move(routine));
 }
 
-void VoiceController::StartProbe() { Restart(probing, CheckNetDelay()); }
+void VoiceController::StartDelayCheck() { Restart(probing, CheckNetDelay()); }
 
 void VoiceController::ReceiveCheckNet(const Bytes& buffer) { probe.RecordEcho(buffer, Now()); }
 
@@ -142,14 +142,14 @@ Routine VoiceController::CheckNetDelay() {
   }
 }
 
-bool VoiceController::IsReporter() const {
+bool VoiceController::ReportsLag() const {
   return _room->RoomInfo->roomkind == ROOMKIND::ROOMKIND_ANCHOR ||
          SingerId() == RoleManager::Instance().UID();
 }
 
 void VoiceController::ShowNetDelayTip(int level) {
   SCRIPTED(VoiceController, ShowNetDelayTip, level);
-  if (IsReporter()) {
+  if (ReportsLag()) {
     Client::Send<Qm::CS_PacketIAMKAReq>([&](auto& report) { report.level = level; });
     Restart(sdc, ShowSingerDelay(level));
   }
@@ -160,7 +160,7 @@ void VoiceController::ShowNetDelayTip(int level) {
 
 void VoiceController::OnPacketIAMKARes(const Bytes& stream) {
   SCRIPTED(VoiceController, OnPacketIAMKARes, stream);
-  if (!_room || IsReporter()) return;
+  if (!_room || ReportsLag()) return;
   Restart(sdc,
           ShowSingerDelay(std::clamp(Message::Read<Qm::CS_PacketIAMKARes>(stream)->level, 0, kHeavyLag)));
 }

@@ -37,7 +37,7 @@ class VoiceController : public LuaBehaviour, public Ears {
  protected:
   void SetRoom(std::shared_ptr<Room> room);  // call before anything else
   void ListenToRoom();
-  void StartProbe();
+  void StartDelayCheck();
   bool StartMicrophone(VoidCallBack started, OnFloatChange loudness);
   void StopMicrophone();
   void Feed(const Packet& packet);  // passes `packet` to the receiver
@@ -51,7 +51,7 @@ class VoiceController : public LuaBehaviour, public Ears {
   std::atomic<int> _recvTimes = 0;
 
  private:
-  bool IsReporter() const;
+  bool ReportsLag() const;
   Routine WarnIfUnheard();
   void Restart(RoutineHandle& running, Routine routine);
 

@@ -76,7 +76,7 @@ std::shared_ptr<MEDIA_INFO> MakeSharedRecord(const UpMediaFileInfo& job) {
 
 void MuseumWindow::LoadLocalRecord() {
   SCRIPTED(MuseumWindow, LoadLocalRecord);
-  localRecords = LocalRecord::FindOwn();
+  localRecords = LocalRecord::FindOwnRecordings();
 }
 
 Held<MuseumWindow::Own> MuseumWindow::OwnList(MEDIA_TYPE type) {

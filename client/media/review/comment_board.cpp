@@ -154,7 +154,7 @@ void CommentBoard::CommentCell::setUI() {
   // Enforces the input limit: a longer text from a modified client would block its lane.
   const std::string shown =
       ChatManager::Shortened(words, _lab.get(), Helper::GetGlobalConfig("CHAT_MAX_NUM"));
-  _lab->SetText(Format("[{1}]{0}[-]", shown, ChatManager::ColorOf(pen)));
+  _lab->SetText(Format("[{1}]{0}[-]", shown, ChatManager::TextColorOf(pen)));
   _bound->SetActive(_info->usersn == 0 && !shown.empty());
 }
 

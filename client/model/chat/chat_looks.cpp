@@ -16,9 +16,9 @@ std::vector<std::shared_ptr<PenInfo>> Owned() {
   return self ? self->GetPenInfo() : std::vector<std::shared_ptr<PenInfo>>();
 }
 
-bool Owns(int id) { return std::ranges::count(Owned(), id, &PenInfo::itemcode); }
+bool OwnsLook(int id) { return std::ranges::count(Owned(), id, &PenInfo::itemcode); }
 
-int DefaultOf(int type) {
+int DefaultLookOf(int type) {
   for (auto [id, row] : DataManager::Instance()._chatSettingDatas->GetUnits())
     if (row->def && row->type == type) return row->id;
   return 0;
@@ -29,10 +29,10 @@ int TypeOf(int id) {
   return row ? row->type : 0;
 }
 
-int IdInUse(int type) {
+int LookInUse(int type) {
   for (auto& each : Owned())
     if (each->inuse && TypeOf(each->itemcode) == type) return each->itemcode;
-  return DefaultOf(type);
+  return DefaultLookOf(type);
 }
 
 // Marks a pen or bubble as the one in use.
@@ -45,22 +45,22 @@ void Use(int id) {
 
 int ChatManager::DEFAULT_PENCIL() {
   SCRIPTED_STATIC(ChatManager, DEFAULT_PENCIL);
-  return DefaultOf(kPen);
+  return DefaultLookOf(kPen);
 }
 
 int ChatManager::DEFAULT_SKIN() {
   SCRIPTED_STATIC(ChatManager, DEFAULT_SKIN);
-  return DefaultOf(kBubble);
+  return DefaultLookOf(kBubble);
 }
 
 int ChatManager::PencilID() {
   SCRIPTED(ChatManager, PencilID);
-  return IdInUse(kPen);
+  return LookInUse(kPen);
 }
 
 int ChatManager::SkinID() {
   SCRIPTED(ChatManager, SkinID);
-  return IdInUse(kBubble);
+  return LookInUse(kBubble);
 }
 
 void ChatManager::SetPencilID(int id) {
@@ -79,12 +79,12 @@ Held<ChatSettingInfo> ChatManager::GetChatSettingInfoByID(int id) {
   return table.ContainsKey(id) ? table.GetUnit(id) : nullptr;
 }
 
-int ChatManager::KnownSkin(int id) {
+int ChatManager::SkinOrDefault(int id) {
   auto row = GetChatSettingInfoByID(id);
   return row && row->type == kBubble ? id : DEFAULT_SKIN();
 }
 
-std::string ChatManager::ColorOf(int id) {
+std::string ChatManager::TextColorOf(int id) {
   auto row = GetChatSettingInfoByID(id);
   const std::string color = row ? Replace(row->color, " ", "") : "";
   return color.empty() ? "2b1322" : color.substr(1);
@@ -92,7 +92,7 @@ std::string ChatManager::ColorOf(int id) {
 
 bool ChatManager::checkChatItemHold(int id) {
   SCRIPTED(ChatManager, checkChatItemHold, id);
-  if (Owns(id)) return true;
+  if (OwnsLook(id)) return true;
   auto row = GetChatSettingInfoByID(id);
   auto self = RoleManager::Instance().SelfData();
   return row && (row->def || (self && self->VIPLevel >= row->vip && row->price == 0));
@@ -109,7 +109,7 @@ void ChatManager::onSetPaoPaoRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketSetPaoPaoRes>(ms);
   auto self = RoleManager::Instance().SelfData();
   if (!Helper::CheckServerErrorCode(answer->res) || !self) return;
-  if (!Owns(answer->paopaocode)) {
+  if (!OwnsLook(answer->paopaocode)) {
     auto& granted = self->PenInfo.emplace_back(std::make_shared<PenInfo>());
     granted->itemcode = answer->paopaocode;
     granted->remainsec = 2 * maxLimitTimeItem;

@@ -16,7 +16,7 @@ FIELDS(ChatManager, SYSCOLOR, NICKCOLOR, maxLimitTimeItem, MAX_RECORD_COUNT, wai
        isAutoLabaAutoCount, curprivatechatid, lastdirystr, lastgoodstr, defaultchannelselidx,
        defaultprivateusersn, selfPrivateMessage, selfWorldMessage, selfGuildMessage, selfNearbyMessage,
        selfRoomMessage);
-METHODS(ChatManager, DraftOf, SummaryOf, TitleOf, KnownSkin, ColorOf, FlushLog);
+METHODS(ChatManager, DraftOf, SummaryOf, TitleOf, SkinOrDefault, TextColorOf, FlushLog);
 
 namespace {
 
@@ -26,7 +26,7 @@ constexpr ChatChannel kChannels[] = {ChatChannel::World, ChatChannel::Private, C
                                      ChatChannel::Sys,   ChatChannel::Channel};
 constexpr std::size_t kMostSummaries = 8000;  // more players than the message lists can name
 
-void AddNewer(const ChatMessages& lines, int slot, ChatMessages& to) {
+void AppendNewerMessages(const ChatMessages& lines, int slot, ChatMessages& to) {
   const auto older =
       std::find_if(lines.rbegin(), lines.rend(), [=](auto& line) { return line->idx <= slot; });
   to.insert(to.end(), older.base(), lines.end());
@@ -37,7 +37,7 @@ ChatMessages Sorted(ChatMessages lines) {
   return lines;
 }
 
-std::shared_ptr<UserSimpleInfo> Summary(const Qm::FriendInfo& player) {
+std::shared_ptr<UserSimpleInfo> MakeUserSummary(const Qm::FriendInfo& player) {
   auto summary = std::make_shared<UserSimpleInfo>();
   summary->usersn = player.usersn;
   summary->name = ChatText::Nick(player.name);
@@ -120,7 +120,8 @@ ChatMessages ChatManager::GetChatMessageList(ChatChannel channel, int slot, int 
   SCRIPTED(ChatManager, GetChatMessageList, channel, slot, sn);
   if (channel == ChatChannel::Private) return GetPrivateChatMessageList(sn, slot);
   ChatMessages found;
-  if (normalChatMessageList.contains(channel)) AddNewer(normalChatMessageList[channel], slot, found);
+  if (normalChatMessageList.contains(channel))
+    AppendNewerMessages(normalChatMessageList[channel], slot, found);
   return found;
 }
 
@@ -128,7 +129,7 @@ ChatMessages ChatManager::GetPrivateChatMessageList(int sn, int slot) {
   SCRIPTED(ChatManager, GetPrivateChatMessageList, sn, slot);
   ChatMessages found;
   for (auto& [partner, lines] : privateChatMessageList)
-    if (sn == 0 || sn == partner) AddNewer(lines, slot, found);
+    if (sn == 0 || sn == partner) AppendNewerMessages(lines, slot, found);
   return Sorted(std::move(found));
 }
 
@@ -279,10 +280,10 @@ Held<UserSimpleInfo> ChatManager::GetUserSimpleInfoBySn(int sn) {
     return info;
   }
   const auto known = SocialSystemMgr::Ins().FindUserInfo(sn);
-  return known ? Summary(*known) : nullptr;
+  return known ? MakeUserSummary(*known) : nullptr;
 }
 
-void ChatManager::Introduce(const Qm::FriendInfo& player) { UpdateUserSimpleInfo(Summary(player)); }
+void ChatManager::Introduce(const Qm::FriendInfo& player) { UpdateUserSimpleInfo(MakeUserSummary(player)); }
 
 std::shared_ptr<UserSimpleInfo> ChatManager::SummaryOf(int sn) {
   if (auto known = GetUserSimpleInfoBySn(sn)) return known;

@@ -91,8 +91,8 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void SetPencilID(int id);  // sends a request
   void SetSkinID(int id);
   static Held<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
-  static int KnownSkin(int id);        // `id` if known, or the default
-  static std::string ColorOf(int id);  // pen's colour, or a bubble's text colour: "2b1322"
+  static int SkinOrDefault(int id);        // `id` if known, or the default
+  static std::string TextColorOf(int id);  // pen's colour, or a bubble's text colour: "2b1322"
   bool checkChatItemHold(int id);
   void onSetPenRes(const Bytes& ms);
   void onSetPaoPaoRes(const Bytes& ms);
@@ -156,8 +156,8 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void SendLine(const std::string& content, int type, ChatChannel channel);
   void AwaitAnswer(ChatChannel channel, int partner, const std::string& words, bool sent,
                    std::int64_t number = 0);
-  void CheckLostHorns(const Bytes& ownRecord);
-  void SettleDraft(ChatChannel channel, Qm::ret_error_code code);
+  void CheckUnansweredHorns(const Bytes& ownRecord);
+  void ConfirmOrRestoreDraft(ChatChannel channel, Qm::ret_error_code code);
   void RestoreUnansweredDrafts();
   void UpdateAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);

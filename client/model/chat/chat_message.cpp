@@ -51,7 +51,7 @@ ChatMessage::Ptr Begin(ChatChannel channel, int sender) {
 }
 
 template <class From, class To>
-void CopyWords(const From& from, To& to) {
+void CopyMessageContent(const From& from, To& to) {
   to.pencode = from.pencode;
   to.bgcode = from.bgcode;
   to.type = from.type;
@@ -77,7 +77,7 @@ ChatMessage::Ptr Heard(const Answer& answer, ChatChannel channel) {
   auto line = answer.res == ret_error_code::ERROR_CHAT_NOTICE ? Begin(channel, answer.sourcesn) : nullptr;
   if (!line) return nullptr;
   line->recvusersn = SelfId();
-  CopyWords(answer, *line);
+  CopyMessageContent(answer, *line);
   if constexpr (requires { answer.number; }) line->number = answer.number;
   line->SetIdx();
 
@@ -180,7 +180,7 @@ ChatMessage::Ptr ChatMessage::CreateByMsg(std::shared_ptr<ChatLogLine> msg) {
   auto line = Begin(Logged(msg->channel), msg->sendusersn);
   if (!line) return nullptr;
   line->recvusersn = msg->recvusersn;
-  CopyWords(*msg, *line);
+  CopyMessageContent(*msg, *line);
   line->read |= msg->read != 0;
   line->number = msg->number;
   line->idx = msg->idx;
@@ -228,7 +228,7 @@ std::shared_ptr<ChatLogLine> ChatMessage::FillData() {
   record->channel = static_cast<int>(Logged(static_cast<int>(channel)));
   record->sendusersn = sendusersn;
   record->recvusersn = recvusersn;
-  CopyWords(*this, *record);
+  CopyMessageContent(*this, *record);
   record->read = read;
   record->number = number;
   record->idx = idx;

@@ -14,12 +14,12 @@ constexpr const char* kNewsMark = "[:(104)]";
 
 std::string TextOf(const Value& value) { return value.Is<std::string>() ? value.To<std::string>() : ""; }
 
-std::string Colored(std::string_view form, const std::string& first, const std::string& second = "") {
+std::string FormatColored(std::string_view form, const std::string& first, const std::string& second = "") {
   return Format(form, ChatManager::NICKCOLOR, ChatManager::SYSCOLOR, first, second);
 }
 
 std::string Passing(const Value& name, int how) {
-  return kNewsMark + Colored("[{0}]{2}[-][{1}]{3}[-]", TextOf(name), Helper::GetLanguage(how));
+  return kNewsMark + FormatColored("[{0}]{2}[-][{1}]{3}[-]", TextOf(name), Helper::GetLanguage(how));
 }
 
 std::optional<std::string> NameInRoom(int usersn) {
@@ -69,13 +69,13 @@ void ChatManager::MasterDeleteSong(Args pars) {
   SCRIPTED(ChatManager, MasterDeleteSong, pars);
   if (!pars.size()) return;
   const auto master = NameOfMaster(), owner = NameInRoom(pars.Get<int>(0));
-  if (master && owner) Notice(Colored(Helper::GetLanguage(kStruckSong), *master, *owner));
+  if (master && owner) Notice(FormatColored(Helper::GetLanguage(kStruckSong), *master, *owner));
 }
 
 void ChatManager::PlayerSkipSong(Args pars) {
   SCRIPTED(ChatManager, PlayerSkipSong, pars);
   if (!pars.size()) return;
-  Notice(Colored(Helper::GetLanguage(kSkippedSong), TextOf(pars[0])));
+  Notice(FormatColored(Helper::GetLanguage(kSkippedSong), TextOf(pars[0])));
   TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kSongIsSkipped), TextOf(pars[0])));
 }
 
@@ -87,14 +87,15 @@ void ChatManager::MasterKickPlayer(Args pars) {
                       : host            ? NameInRoom(host)
                                         : NameOfMaster();
   if (kicker)
-    Notice(Colored(Helper::GetLanguage(kShownTheDoor), *kicker,
-                   ChatText::Nick(TextOf(pars[1]))));  // pars[1] is a plain nick
+    Notice(FormatColored(Helper::GetLanguage(kShownTheDoor), *kicker,
+                         ChatText::Nick(TextOf(pars[1]))));  // pars[1] is a plain nick
 }
 
 void ChatManager::ChangeMaser(Args pars) {
   SCRIPTED(ChatManager, ChangeMaser, pars);
-  if (pars.size() == 1) Notice(Colored(Helper::GetLanguage(kIsHostNow), TextOf(pars[0])));
-  if (pars.size() > 1) Notice(Colored(Helper::GetLanguage(kMadeHost), TextOf(pars[0]), TextOf(pars[1])));
+  if (pars.size() == 1) Notice(FormatColored(Helper::GetLanguage(kIsHostNow), TextOf(pars[0])));
+  if (pars.size() > 1)
+    Notice(FormatColored(Helper::GetLanguage(kMadeHost), TextOf(pars[0]), TextOf(pars[1])));
 }
 
 void ChatManager::RoomTip(Args pars) {

@@ -48,7 +48,7 @@ void ChatManager::ListenToServer() {
   Listen<CS_PacketLeaveDalabaRes>({this, &ChatManager::onLeaveDalabaRes});
   Listen<CS_PacketLeaveWordRes>({this, &ChatManager::onLeavePrivateChatRes});
   Listen<CS_PacketBabyRoomTalkRes>({this, &ChatManager::onChatCoupleHouseRes});
-  Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::CheckLostHorns});
+  Listen<CS_PacketUserinfoSelfRes>({this, &ChatManager::CheckUnansweredHorns});
   Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {
     SummaryOf(RoleManager::Instance().UID());  // updates the own name, which may be new
   });
@@ -106,7 +106,7 @@ void ChatManager::AwaitAnswer(ChatChannel channel, int partner, const std::strin
   if (!sent) RestoreUnansweredDrafts();
 }
 
-void ChatManager::SettleDraft(ChatChannel channel, ret_error_code code) {
+void ChatManager::ConfirmOrRestoreDraft(ChatChannel channel, ret_error_code code) {
   if (code == ERROR_CHAT_NOTICE) return;
   const bool hasArrived = code == ERROR_NONE || code == ERROR_CHAT_OFFLINE;  // offline: delivered later
   Drafts::Instance().Answer(NameOf(channel), hasArrived);
@@ -119,7 +119,7 @@ void ChatManager::RestoreUnansweredDrafts() {
 }
 
 // Finds out if a horn was used when its answer was lost with the connection, so that nobody pays twice.
-void ChatManager::CheckLostHorns(const Bytes& ownRecord) {
+void ChatManager::CheckUnansweredHorns(const Bytes& ownRecord) {
   auto& drafts = Drafts::Instance();
   if (!drafts.HasUnconfirmed()) return;
   if (!drafts.RestoreUnconfirmed(Message::Read<CS_PacketUserinfoSelfRes>(ownRecord)->granted))
@@ -225,7 +225,7 @@ void ChatManager::AddLobbyChat(std::string str) {
 
 template <class Answer>
 void ChatManager::ReceiveMessage(const std::shared_ptr<Answer>& answer, ChatChannel channel) {
-  SettleDraft(channel, answer->res);
+  ConfirmOrRestoreDraft(channel, answer->res);
   if (answer->res == ERROR_CHAT_BANTALK) return ShowTalkBan(answer->remainsec);
   auto line = ChatMessage::CreateByMsg(answer);
   if (!line || (line->channel != ChatChannel::World && SocialSystemMgr::Ins().IsBlack(line->GetSlotSn())))

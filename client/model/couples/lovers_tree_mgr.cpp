@@ -45,7 +45,7 @@ constexpr double kRankingStays = 60;
 std::shared_ptr<RoleData> Self() { return RoleManager::Instance().SelfData(); }
 
 // Returns whole seconds since `since` and advances it by them, so frequent calls lose no time.
-int SecondsSince(double& since) {
+int TakeSecondsSince(double& since) {
   const int seconds = static_cast<int>(Time::Real() - since);
   since += seconds;
   return seconds;
@@ -133,7 +133,7 @@ std::string LoversTreeMgr::couplename() {
 
 LoversTreeMgr::Letters LoversTreeMgr::coufessInfo() {
   SCRIPTED(LoversTreeMgr, coufessInfo);
-  const int older = SecondsSince(lettersSince);
+  const int older = TakeSecondsSince(lettersSince);
   for (auto& letter : letters) letter->sec = ClampToInt(std::int64_t{letter->sec} + older);
   return letters;
 }
@@ -144,7 +144,7 @@ Held<UserStatusInfo> LoversTreeMgr::coupleState() {
   using enum ROOMKIND;
   if (state && (state->status == USER_STATUS_GAME || state->status == USER_STATUS_INROOM) &&
       (state->roomkind == ROOMKIND_WEDDING || state->roomkind == ROOMKIND_VIP_WEDDING))
-    state->remainsec = std::max(state->remainsec - SecondsSince(stateSince), 0);
+    state->remainsec = std::max(state->remainsec - TakeSecondsSince(stateSince), 0);
   return state;
 }
 

@@ -14,11 +14,11 @@ namespace {
 constexpr const char *kTree = "LoversTreeWindow", *kBoard = "CoupleBoardWindow", *kName = "CoupleNameWindow",
                      *kMenu = "LoversTreeLeftMenu";
 
-void CloseIfThere(const char* window) {
+void CloseWindowIfLoaded(const char* window) {
   if (UIManager::GetWindow(window)) UIManager::CloseWindow(window, true);
 }
-void Reopen(const char* window, Args pars) {
-  CloseIfThere(window);
+void ReopenWindow(const char* window, Args pars) {
+  CloseWindowIfLoaded(window);
   UIManager::OpenWindow(window, pars);
 }
 
@@ -81,12 +81,12 @@ void LoversTreeMgr::setSelfAvatar() {
 
 void LoversTreeMgr::closeAvatar() {
   SCRIPTED(LoversTreeMgr, closeAvatar);
-  CloseIfThere(kBoard);
+  CloseWindowIfLoaded(kBoard);
 }
 
 void LoversTreeMgr::OpenCoupleNameBoard(int coupleid, std::string name) {
   SCRIPTED(LoversTreeMgr, OpenCoupleNameBoard, coupleid, name);
-  Reopen(kName, {coupleid, name});
+  ReopenWindow(kName, {coupleid, name});
 }
 
 void LoversTreeMgr::OpenCoupleNameBoard() {
@@ -97,17 +97,17 @@ void LoversTreeMgr::OpenCoupleNameBoard() {
 
 void LoversTreeMgr::CloseCoupleNameBoard() {
   SCRIPTED(LoversTreeMgr, CloseCoupleNameBoard);
-  CloseIfThere(kName);
+  CloseWindowIfLoaded(kName);
 }
 
 void LoversTreeMgr::OpenCoupleLeftMenu(int coupleid, int usersn) {
   SCRIPTED(LoversTreeMgr, OpenCoupleLeftMenu, coupleid, usersn);
-  Reopen(kMenu, {coupleid, usersn});
+  ReopenWindow(kMenu, {coupleid, usersn});
 }
 
 void LoversTreeMgr::CloseCoupleLeftMenu() {
   SCRIPTED(LoversTreeMgr, CloseCoupleLeftMenu);
-  CloseIfThere(kMenu);
+  CloseWindowIfLoaded(kMenu);
 }
 
 void LoversTreeMgr::EnterRoom(int usersn) {

@@ -12,7 +12,7 @@ using namespace Qm;
 
 namespace {
 
-SocialSystemMgr::Entry EntryOf(const RoleData& data) {
+SocialSystemMgr::Entry ToFriendEntry(const RoleData& data) {
   auto entry = std::make_shared<FriendInfo>();
   const int gender = static_cast<int>(data.Gender);
   entry->usersn = data.ID;
@@ -27,7 +27,7 @@ SocialSystemMgr::Entry EntryOf(const RoleData& data) {
   return entry;
 }
 
-SocialSystemMgr::Entry EntryOf(const PacketBaseInfo& base) {
+SocialSystemMgr::Entry ToFriendEntry(const PacketBaseInfo& base) {
   auto entry = std::make_shared<FriendInfo>();
   entry->usersn = base.usersn;
   entry->name = base.nick;
@@ -95,7 +95,7 @@ void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
   }
   if (data->ID == pipelinePrivateChatPlayerUserSn) {
     pipelinePrivateChatPlayerUserSn = 0;
-    ChatManager::Instance().Introduce(*EntryOf(*data));
+    ChatManager::Instance().Introduce(*ToFriendEntry(*data));
     OpenChatWith(data->ID);
   }
 }
@@ -106,7 +106,7 @@ void SocialSystemMgr::PrivateChatPlayer(int usersn) {
     if (stream.IsNone()) return;
     auto answer = Message::Read<CS_PacketUserinfoDetailRes>(stream.To<Bytes>());
     if (!answer->baseinfo) return;
-    ChatManager::Instance().Introduce(*EntryOf(*answer->baseinfo));
+    ChatManager::Instance().Introduce(*ToFriendEntry(*answer->baseinfo));
     OpenChatWhenFound(usersn, inRound);
   });
 }
@@ -118,12 +118,12 @@ void SocialSystemMgr::FollowHim(int usersn) {
 
 void SocialSystemMgr::AddRecentlyUser(std::shared_ptr<RoleData> data) {
   SCRIPTED(SocialSystemMgr, AddRecentlyUser, data);
-  if (data) Remember(EntryOf(*data));
+  if (data) Remember(ToFriendEntry(*data));
 }
 
 void SocialSystemMgr::AddRecentlyUser(std::shared_ptr<PacketBaseInfo> data) {
   SCRIPTED(SocialSystemMgr, AddRecentlyUser, data);
-  if (data) Remember(EntryOf(*data));
+  if (data) Remember(ToFriendEntry(*data));
 }
 
 void SocialSystemMgr::Remember(Entry contact) {

@@ -32,14 +32,14 @@ Routine SocialSystemMgr::StartGPS() {
         co_await Seconds(1);
       if (left < 1)
         gps_info = "Init GPS service time out";
-      else if (ReadPosition())
+      else if (ReadDeviceLocation())
         co_await Seconds(kAfterFix);
     }
     co_await Seconds(kBetweenTries);
   }
 }
 
-bool SocialSystemMgr::ReadPosition() {
+bool SocialSystemMgr::ReadDeviceLocation() {
   const auto& fix = Device::location;
   if (fix.status == LocationStatus::Failed) {
     gps_info = "Unable to determine device location";

@@ -28,7 +28,7 @@ constexpr int kResting = 4017, kDancing = 4018, kOffline = 4026, kOnline = 4027,
 constexpr float kTipSeconds = 0.5f;
 
 template <class Request>
-void SendForPlayer(int usersn) {
+void SendPlayerRequest(int usersn) {
   AskedOnce::Ask<Request>([&](auto& request) { request.usersn = usersn; });
 }
 
@@ -114,7 +114,7 @@ bool SocialSystemMgr::DelUserInfoInList(List& list, int usersn) {
   return true;
 }
 
-SocialSystemMgr::List SocialSystemMgr::EntriesOf(int usersn) {
+SocialSystemMgr::List SocialSystemMgr::ListEntriesOfPlayer(int usersn) {
   List entries;
   for (auto* list : {&friendList, &nearByList, &blackList, &recentlyList, &searchList})
     if (auto entry = FindUserInList(*list, usersn)) entries.push_back(entry);
@@ -123,7 +123,7 @@ SocialSystemMgr::List SocialSystemMgr::EntriesOf(int usersn) {
 
 SocialSystemMgr::Entry SocialSystemMgr::FindUserInfo(int usersn) {
   SCRIPTED(SocialSystemMgr, FindUserInfo, usersn);
-  auto entries = EntriesOf(usersn);
+  auto entries = ListEntriesOfPlayer(usersn);
   return entries.empty() ? nullptr : entries[0];
 }
 
@@ -183,28 +183,28 @@ void SocialSystemMgr::AddFriend(int usersn) {
 
 void SocialSystemMgr::SendAddFriendtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendAddFriendtReq, usersn);
-  SendForPlayer<CS_PacketFriendAddReq>(usersn);
+  SendPlayerRequest<CS_PacketFriendAddReq>(usersn);
 }
 
 void SocialSystemMgr::SendDelFriendtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendDelFriendtReq, usersn);
-  SendForPlayer<CS_PacketFriendDelReq>(usersn);
+  SendPlayerRequest<CS_PacketFriendDelReq>(usersn);
 }
 
 void SocialSystemMgr::SendAddBlackListtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendAddBlackListtReq, usersn);
-  Box::Ask("page_block", kAskToBlock, [usersn] { SendForPlayer<CS_PacketBlackListAddReq>(usersn); },
+  Box::Ask("page_block", kAskToBlock, [usersn] { SendPlayerRequest<CS_PacketBlackListAddReq>(usersn); },
            {"page_block"});
 }
 
 void SocialSystemMgr::SendDelBlackListtReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendDelBlackListtReq, usersn);
-  SendForPlayer<CS_PacketBlackListDelReq>(usersn);
+  SendPlayerRequest<CS_PacketBlackListDelReq>(usersn);
 }
 
 void SocialSystemMgr::SendSearchUserReq(int usersn) {
   SCRIPTED(SocialSystemMgr, SendSearchUserReq, usersn);
-  SendForPlayer<CS_PacketSearchUserReq>(usersn);
+  SendPlayerRequest<CS_PacketSearchUserReq>(usersn);
 }
 
 void SocialSystemMgr::SendRecentlyUserStatusReq() {
@@ -299,14 +299,15 @@ void SocialSystemMgr::onUserStatusGetRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream);
   if (!Succeeded(answer->res)) return;
   for (auto& state : answer->info)
-    for (auto& entry : EntriesOf(state->usersn)) entry->status = state->status, entry->roomid = state->roomno;
+    for (auto& entry : ListEntriesOfPlayer(state->usersn))
+      entry->status = state->status, entry->roomid = state->roomno;
 }
 
 void SocialSystemMgr::OnUserListRes(const Bytes& stream) {
   SCRIPTED(SocialSystemMgr, OnUserListRes, stream);
   auto answer = Message::Read<CS_PacketUserlistRes>(stream);
   for (auto& player : answer->userinfo)
-    for (auto& entry : EntriesOf(player->usersn)) entry->level = player->level;
+    for (auto& entry : ListEntriesOfPlayer(player->usersn)) entry->level = player->level;
 }
 
 void SocialSystemMgr::onAddFriendNotice(const Bytes& stream) {

@@ -246,7 +246,7 @@ void GuideManager::ShowGuideUI() {
   const std::string window = WindowOf(*step);
   if (window.empty()) {
     LogError(Format("guide : {0} 's type is error!", step->id));
-    return SkipUnit();
+    return SkipGuideUnit();
   }
   if (IsControlMissing(*step)) return CloseGuideWindow();  // the control may appear later: see Watch
   if (window != openingGuideWindow) CloseGuideWindow();
@@ -270,7 +270,7 @@ void GuideManager::ShowWeakGuide() {
   if (weakGuideGo) DestroyNow(weakGuideGo.get());
   if (step->target.empty()) {
     LogError(Format("The target of the guide : {0} is empty!", step->id));
-    return SkipUnit();
+    return SkipGuideUnit();
   }
   const auto target = World::Find(step->target);
   const bool beganWithIt = step->contentEx1.empty();  // the unit began as the target was visible, a frame ago
@@ -278,7 +278,7 @@ void GuideManager::ShowWeakGuide() {
   if (!target && (beganWithIt || hasLeft)) return EndGuide();
   if (!target || !WeakGuidePfb()) {
     LogError("Can't find the target : " + step->target);
-    return SkipUnit();
+    return SkipGuideUnit();
   }
   weakGuideGo = weakGuidePfb->Instantiate(target->Parent());
   weakGuideGo->name = "GuideArrow";
@@ -302,7 +302,7 @@ void GuideManager::Watch(Args) {
   } else if (++failedChecks > kMostFailedChecks) {
     LogError(isTriggered ? "can't find target : " + step->target
                          : Format("guide : {0} waits in vain for {1}", step->id, step->triggerParam));
-    SkipUnit();
+    SkipGuideUnit();
   } else {
     CloseGuideWindow();
   }
@@ -346,7 +346,7 @@ void GuideManager::WaitCloseWeakGuide(Args args) {
   if (!wasPressed && curentGuide && TypeOf(*curentGuide) == GuideType::GT_Arrow) EndGuide();
 }
 
-void GuideManager::SkipUnit() {
+void GuideManager::SkipGuideUnit() {
   std::erase(unfinishForceGuides, curentGuide->unit);
   std::erase(unfinishOptionGuides, curentGuide->unit);
   EndGuide();

@@ -49,9 +49,9 @@ class GuideManager : public Singleton<GuideManager>, public Ears {
   void WaitCloseWeakGuide(Args args);
   void AppReset(Args args);
 
-  void Watch(Args);  // ends or repairs stuck steps
-  void SkipUnit();   // until the next sign-in or reconnect
-  void EndGuide();   // clears the step and its windows
+  void Watch(Args);      // ends or repairs stuck steps
+  void SkipGuideUnit();  // until the next sign-in or reconnect
+  void EndGuide();       // clears the step and its windows
   void CloseGuideWindow();
   void SetMask(bool on);
 

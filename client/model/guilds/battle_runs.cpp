@@ -269,22 +269,22 @@ void GuildBattleMgr::onBattleUpLoadFileRes(const Bytes& ms) {
 
 void GuildBattleMgr::WaitShowResult() {
   SCRIPTED(GuildBattleMgr, WaitShowResult);
-  StopWaiting();
+  StopAwaitingUpload();
   for (int second = 1; second <= _maxwaitupfiletime; ++second)
     TimerManager::Instance().AddTimer(static_cast<float>(second), {this, &GuildBattleMgr::CheckUpload});
   TimerManager::Instance().AddTimer(static_cast<float>(_maxwaitupfiletime + 1),
                                     {this, &GuildBattleMgr::OnNoAnswer});
 }
 
-void GuildBattleMgr::StopWaiting() {
+void GuildBattleMgr::StopAwaitingUpload() {
   TimerManager::Instance().DelTimer({this, &GuildBattleMgr::CheckUpload});
   TimerManager::Instance().DelTimer({this, &GuildBattleMgr::OnNoAnswer});
 }
 
 void GuildBattleMgr::CheckUpload(Args) {
-  if (!Room::CurrentRoom()) return StopWaiting();  // the player has left meanwhile
+  if (!Room::CurrentRoom()) return StopAwaitingUpload();  // the player has left meanwhile
   if (!UpRecordFinish && !_upfileres) return;
-  StopWaiting();
+  StopAwaitingUpload();
   UpRecordFinish ? ShowResult()
                  : OfferToLeave(Helper::GetLanguage(kUploadFailed) + std::to_string(_upfileres));
 }

@@ -71,7 +71,7 @@ class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
   std::vector<int> PlayersOfRuns() const;  // the player of each run
   void CheckUpload(Args);
   void OnNoAnswer(Args);
-  void StopWaiting();
+  void StopAwaitingUpload();
   void ShowResult();
   void OfferToLeave(const std::string& why);
 };

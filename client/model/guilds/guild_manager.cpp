@@ -31,7 +31,7 @@ constexpr int kHighestNormal = 253;
 
 auto LevelRows() { return DataManager::Instance()._guildLevelDatas->GetUnits(); }
 int MemberLimitAt(int level) { return GuildManager::LevelRow(level)->maxuser; }
-bool HasPlacesToBuy(const GuildInfoDetail& guild) {
+bool CanBuyMemberSlots(const GuildInfoDetail& guild) {
   return guild.maxuser + Helper::GetGlobalConfig("FAMILY_EXPAND_NUM") <= MemberLimitAt(guild.level);
 }
 
@@ -199,12 +199,12 @@ int GuildManager::getNextMemberLimitLevel() {
 
 bool GuildManager::MayGrow() {
   SCRIPTED(GuildManager, MayGrow);
-  return HasPlacesToBuy(MyGuild()) || getNextMemberLimitLevel();
+  return CanBuyMemberSlots(MyGuild()) || getNextMemberLimitLevel();
 }
 
 bool GuildManager::OffersRoom() {
   SCRIPTED(GuildManager, OffersRoom);
-  if (HasPlacesToBuy(MyGuild())) return true;
+  if (CanBuyMemberSlots(MyGuild())) return true;
   if (const int next = getNextMemberLimitLevel())
     Box::Tell("guild_more_room", Format(Helper::GetLanguage(kRoomNeedsLevel), next, MemberLimitAt(next)));
   return false;

@@ -20,7 +20,7 @@ EmailManager::Note First(const EmailManager::Notes& notes, int id) {
   return found == notes.end() ? nullptr : *found;
 }
 
-void RemoveLast(EmailManager::Notes& notes, int id) {
+void RemoveLastWithId(EmailManager::Notes& notes, int id) {
   auto found = std::ranges::find(notes.rbegin(), notes.rend(), id, &PacketNoteInfoLite::id);
   if (found != notes.rend()) notes.erase(std::next(found).base());
 }
@@ -58,8 +58,8 @@ void EmailManager::SetReadFlagById(int id) {
 
 void EmailManager::RemovePacketNoteByIdandType(int emailId, NOTE_TYPE type) {
   SCRIPTED(EmailManager, RemovePacketNoteByIdandType, emailId, type);
-  RemoveLast(IsFromPlayer(type) ? playerNoteList : sysNoteList, emailId);
-  RemoveLast(packetNotelList, emailId);
+  RemoveLastWithId(IsFromPlayer(type) ? playerNoteList : sysNoteList, emailId);
+  RemoveLastWithId(packetNotelList, emailId);
 }
 
 bool EmailManager::ChekcShowPlayerEmailRedDot() {

@@ -45,9 +45,9 @@ std::shared_ptr<WWWForm> DelMediaFileInfo::form() {
   SCRIPTED(DelMediaFileInfo, form);
   auto self = RoleManager::Instance().SelfData();
   auto form = std::make_shared<WWWForm>();
-  form->AddScrambled("usersn", std::to_string(self ? self->ID : 0));
-  form->AddScrambled("md5", md5);
-  form->AddScrambled("mediaid", std::to_string(mediaid));
-  form->AddScrambled("type", std::to_string(static_cast<int>(media_type)));
+  form->AddEncryptedField("usersn", std::to_string(self ? self->ID : 0));
+  form->AddEncryptedField("md5", md5);
+  form->AddEncryptedField("mediaid", std::to_string(mediaid));
+  form->AddEncryptedField("type", std::to_string(static_cast<int>(media_type)));
   return form;
 }

@@ -5,7 +5,7 @@
 #include "engine/device/files.hpp"
 
 RECORD(WWWForm);
-METHODS(WWWForm, AddField, AddScrambled, AddFile);
+METHODS(WWWForm, AddField, AddEncryptedField, AddFile);
 CLASS(MediaPost, LuaBehaviour);
 FIELDS(MediaPost, callback, downfinish);
 
@@ -13,7 +13,7 @@ namespace {
 constexpr std::int64_t kLongestReply = 64 << 10;
 }
 
-void WWWForm::AddScrambled(std::string name, std::string value) {
+void WWWForm::AddEncryptedField(std::string name, std::string value) {
   AddField(std::move(name), httpconfuse::converToRc4(std::move(value)));
 }
 

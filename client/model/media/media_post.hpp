@@ -9,7 +9,7 @@ class WWWForm : public Object {
   void AddField(std::string name, std::string value) {
     fields.emplace_back(std::move(name), std::move(value));
   }
-  void AddScrambled(std::string name, std::string value);
+  void AddEncryptedField(std::string name, std::string value);
   bool AddFile(std::string path);  // as "upfile"; false when it cannot be read
 
   std::vector<std::pair<std::string, std::string>> fields;

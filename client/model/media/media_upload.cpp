@@ -30,21 +30,21 @@ constexpr const char* kProgressWindow = "UpFileProgress";
 constexpr float kNearlyDone = 0.99f;  // all sent, the reply is pending
 
 // Returns the share service's address, or the media service's if the gateway names none.
-std::string ShareAddress() {
+std::string ShareServiceUrl() {
   const auto& named = ClientConfigs::Instance().shareUrl;
   return named.empty() ? WebFileOperate::Instance().addurl : named;
 }
 
-std::shared_ptr<WWWForm> MakeForm(const std::string& file, const std::string& name, int type, int goals = 0,
-                                  int gamemode = 0) {
+std::shared_ptr<WWWForm> MakeUploadForm(const std::string& file, const std::string& name, int type,
+                                        int goals = 0, int gamemode = 0) {
   auto self = RoleManager::Instance().SelfData();
   auto form = std::make_shared<WWWForm>();
   if (!self || !form->AddFile(file)) return nullptr;
-  form->AddScrambled("usersn", std::to_string(self->ID));
+  form->AddEncryptedField("usersn", std::to_string(self->ID));
   form->AddField("name", name);
-  form->AddScrambled("type", std::to_string(type));
-  form->AddScrambled("goals", std::to_string(goals));
-  form->AddScrambled("gamemode", std::to_string(gamemode));
+  form->AddEncryptedField("type", std::to_string(type));
+  form->AddEncryptedField("goals", std::to_string(goals));
+  form->AddEncryptedField("gamemode", std::to_string(gamemode));
   return form;
 }
 
@@ -104,34 +104,35 @@ UpMediaFileInfo::UpMediaFileInfo(std::string path, MEDIA_TYPE type, std::string 
 
 std::shared_ptr<WWWForm> UpMediaFileInfo::form() {
   SCRIPTED(UpMediaFileInfo, form);
-  return MakeForm(filepath, upname, static_cast<int>(media_type), hotdegree, static_cast<int>(gamemode));
+  return MakeUploadForm(filepath, upname, static_cast<int>(media_type), hotdegree,
+                        static_cast<int>(gamemode));
 }
 
 UpImageFileInfo::UpImageFileInfo(std::string path) {
-  url = ShareAddress();
+  url = ShareServiceUrl();
   filepath = RoleData::StandFilePath(path);
 }
 
 std::shared_ptr<WWWForm> UpImageFileInfo::form() {
   SCRIPTED(UpImageFileInfo, form);
   constexpr int kPicture = 1;
-  return MakeForm(filepath, "share", kPicture);
+  return MakeUploadForm(filepath, "share", kPicture);
 }
 
 UpMp3FileInfo::UpMp3FileInfo(std::string path, std::string song) : musicname(std::move(song)) {
-  url = ShareAddress();
+  url = ShareServiceUrl();
   filepath = RoleData::StandFilePath(path);
 }
 
 std::shared_ptr<WWWForm> UpMp3FileInfo::form() {
   SCRIPTED(UpMp3FileInfo, form);
   constexpr int kSong = 0;
-  auto form = MakeForm(filepath, "share", kSong);
+  auto form = MakeUploadForm(filepath, "share", kSong);
   if (!form) return nullptr;
   auto self = RoleManager::Instance().SelfData();
   form->AddField("nick", self->Name);
   form->AddField("musicname", musicname);
-  form->AddScrambled("iconurl",
-                     self->HeadIconUrl.empty() ? std::to_string(self->HeadIcon) : self->HeadIconUrl);
+  form->AddEncryptedField("iconurl",
+                          self->HeadIconUrl.empty() ? std::to_string(self->HeadIcon) : self->HeadIconUrl);
   return form;
 }

@@ -101,7 +101,7 @@ void MuseumMgr::PlayRecord(std::shared_ptr<MyMedia_Info> info) {
 
 void MuseumMgr::DelayPlayRecord(std::string path) {
   SCRIPTED(MuseumMgr, DelayPlayRecord, path);
-  LocalRecord::LimitCopies(path, kRoomForCopies);
+  LocalRecord::DeleteExcessCopies(path, kRoomForCopies);
   if (!GameRecordManager::Instance().IsReplay()) Replay(path);
 }
 

@@ -5,10 +5,10 @@
 // One of the player's own recordings on this device.
 class LocalRecord : public Object {
  public:
-  static std::vector<std::shared_ptr<LocalRecord>> FindOwn();  // skips unreadable files
+  static std::vector<std::shared_ptr<LocalRecord>> FindOwnRecordings();  // skips unreadable files
   // Deletes copies of shared recordings, least recently watched first, until all files fit `mostBytes`. Keeps
   // recordings made on this device, by any account, and all of the player's own.
-  static void LimitCopies(std::string spared, std::int64_t mostBytes);
+  static void DeleteExcessCopies(std::string spared, std::int64_t mostBytes);
 
   std::string filepath, filename, md5;
   Qm::MEDIA_TYPE type{};

@@ -13,7 +13,7 @@
 
 using namespace Qm;
 
-METHODS(LocalRecord, FindOwn, LimitCopies);
+METHODS(LocalRecord, FindOwnRecordings, DeleteExcessCopies);
 
 namespace {
 
@@ -29,7 +29,7 @@ bool IsDigits(std::string_view text) {
 }
 
 // Names have the date to the minute, or to the second if downloaded after sharing.
-bool IsOwnName(std::string_view name, const std::string& owner) {
+bool IsOwnRecordingName(std::string_view name, const std::string& owner) {
   constexpr std::size_t kToTheMinute = 12, kToTheSecond = 14;
   const std::string ending = owner + ".replay";
   if (!name.ends_with(ending)) return false;
@@ -38,10 +38,10 @@ bool IsOwnName(std::string_view name, const std::string& owner) {
 }
 
 // A copy is named by its upload date, an original by its round's.
-bool IsCopy(const std::string& path, const std::string& name) try {
+bool IsDownloadedCopy(const std::string& path, const std::string& name) try {
   GameRecorder recorder;
   recorder.roomInfo = GameRecordManager::Instance().GetRoomInfo(path);
-  return IsDigits(name.substr(0, name.find('.'))) && name != recorder.StandardName();
+  return IsDigits(name.substr(0, name.find('.'))) && name != recorder.StandardFileName();
 } catch (const DamagedRecording&) {
   return false;
 }
@@ -85,7 +85,7 @@ std::shared_ptr<LocalRecord> Read(const std::string& path, const std::string& na
 
 }  // namespace
 
-void LocalRecord::LimitCopies(std::string spared, std::int64_t mostBytes) {
+void LocalRecord::DeleteExcessCopies(std::string spared, std::int64_t mostBytes) {
   const std::string folder = DirContainer::Instance().museum();
   std::int64_t total = 0;
   const auto names = Files::List(folder, ".replay");
@@ -96,7 +96,7 @@ void LocalRecord::LimitCopies(std::string spared, std::int64_t mostBytes) {
   std::multimap<std::int64_t, std::string> byLastUse;
   for (auto& name : names) {
     const std::string path = Files::Join(folder, name);
-    if (path != spared && !IsOwnName(name, self) && IsCopy(path, name))
+    if (path != spared && !IsOwnRecordingName(name, self) && IsDownloadedCopy(path, name))
       byLastUse.emplace(Files::LastUse(path), path);
   }
   for (auto& [used, path] : byLastUse) {
@@ -106,13 +106,13 @@ void LocalRecord::LimitCopies(std::string spared, std::int64_t mostBytes) {
   }
 }
 
-std::vector<std::shared_ptr<LocalRecord>> LocalRecord::FindOwn() {
+std::vector<std::shared_ptr<LocalRecord>> LocalRecord::FindOwnRecordings() {
   const std::string folder = DirContainer::Instance().museum();
   const int self = RoleManager::Instance().UID();
   std::map<std::string, Known> found;
   std::vector<std::shared_ptr<LocalRecord>> own;
   for (auto& name : Files::List(folder, ".replay")) {
-    if (!IsOwnName(name, std::to_string(self))) continue;
+    if (!IsOwnRecordingName(name, std::to_string(self))) continue;
     const std::string path = Files::Join(folder, name);
     std::error_code fault;
     const std::filesystem::directory_entry entry(std::filesystem::path(path), fault);

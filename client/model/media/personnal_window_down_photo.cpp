@@ -43,10 +43,10 @@ bool PersonnalWindowDownPhoto::CheckUrlIsCache(Record info) {
   return Files::Exists(GetCacheName(info));
 }
 
-void PersonnalWindowDownPhoto::DownUrl(Record info, Arrived callback) {
+void PersonnalWindowDownPhoto::DownUrl(Record info, PhotoCallback callback) {
   SCRIPTED(PersonnalWindowDownPhoto, DownUrl, info, callback);
   const std::string path = GetCacheName(info), url = WebFileOperate::Instance().AtService(info->url);
-  if (path.empty() || url.empty() || CheckUrlIsCache(info) || PlayerPhotos::IsRefused(info->md5)) {
+  if (path.empty() || url.empty() || CheckUrlIsCache(info) || PlayerPhotos::HasFailedRecently(info->md5)) {
     Run(LoadTexture(info, callback));
     return;
   }
@@ -61,7 +61,7 @@ void PersonnalWindowDownPhoto::DownUrl(Record info, Arrived callback) {
                                 });
 }
 
-Routine PersonnalWindowDownPhoto::LoadTexture(Record info, Arrived callback) {
+Routine PersonnalWindowDownPhoto::LoadTexture(Record info, PhotoCallback callback) {
   SCRIPTED_ROUTINE(PersonnalWindowDownPhoto, LoadTexture, info, callback);
   co_await NextFrame();
   const std::string path = GetCacheName(info);
@@ -73,7 +73,7 @@ Routine PersonnalWindowDownPhoto::LoadTexture(Record info, Arrived callback) {
   callback(picture);
 }
 
-Routine PersonnalWindowDownPhoto::DownWWWWFile(Record info, Arrived callback) {
+Routine PersonnalWindowDownPhoto::DownWWWWFile(Record info, PhotoCallback callback) {
   SCRIPTED_ROUTINE(PersonnalWindowDownPhoto, DownWWWWFile, info, callback);
   co_await NextFrame();
   const std::string path = GetCacheName(info);

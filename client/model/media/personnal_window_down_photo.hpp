@@ -8,7 +8,7 @@
 class PersonnalWindowDownPhoto : public LuaBehaviour {
  public:
   using Record = std::shared_ptr<Qm::MEDIA_INFO>;
-  using Arrived = Callback<void(std::shared_ptr<Texture>)>;  // none if there is no usable picture
+  using PhotoCallback = Callback<void(std::shared_ptr<Texture>)>;  // none if there is no usable picture
 
   static inline Ref<PersonnalWindowDownPhoto> Ins;
   void Wake() override;
@@ -17,9 +17,9 @@ class PersonnalWindowDownPhoto : public LuaBehaviour {
   std::string GetCacheAbsFileName(Record info);
   std::string GetCacheName(Record info);  // empty for an invalid `md5`
   bool CheckUrlIsCache(Record info);
-  void DownUrl(Record info, Arrived callback);
-  Routine LoadTexture(Record info, Arrived callback);
-  Routine DownWWWWFile(Record info, Arrived callback);  // for scripts: downloads even if cached
+  void DownUrl(Record info, PhotoCallback callback);
+  Routine LoadTexture(Record info, PhotoCallback callback);
+  Routine DownWWWWFile(Record info, PhotoCallback callback);  // for scripts: downloads even if cached
 
   std::string folder;
 };

@@ -12,7 +12,7 @@ namespace {
 using Order = rechargehelper::unfinishiPayInfo;
 
 // True for stores that do not notify the server. The desktop's cannot, whatever edition it simulates.
-bool KeepsOrders() {
+bool ShouldKeepPendingOrders() {
   auto& edition = sdkhelper::Instance();
   return (edition.sdk() == "9game" && edition.platform() == "ios") || edition.sdk() == "yyb" ||
          !Device::IsPhone();
@@ -28,7 +28,7 @@ void MarkPaid(Order& order, std::string_view receipt) {
 }
 
 // None for invalid JSON. The error is dropped: its text might quote a receipt.
-Json Parsed(const std::string& text) {
+Json ParseJsonOrNone(const std::string& text) {
   try {
     return Json::Parse(text);
   } catch (const std::exception&) {
@@ -37,11 +37,11 @@ Json Parsed(const std::string& text) {
 }
 
 // Adds all readable orders; false if some were unreadable.
-bool ReadInto(std::vector<Order>& orders, const std::string& text) {
-  const Json list = Parsed(text);
+bool ParseOrders(std::vector<Order>& orders, const std::string& text) {
+  const Json list = ParseJsonOrNone(text);
   if (!list.Is(Json::Kind::Array)) return false;
   for (auto& entry : list.Items())
-    if (Parsed(entry["json"].Text()).Is(Json::Kind::Object))
+    if (ParseJsonOrNone(entry["json"].Text()).Is(Json::Kind::Object))
       orders.push_back({entry["cporderid"].Text(), entry["json"].Text(), entry["hasPay"].Bool()});
   return orders.size() == list.size();
 }
@@ -64,7 +64,7 @@ void rechargehelper::ReadOrders() {
   _unfinishPayment.clear();
   auto text = Files::Read(_savePath);
   if (!text) return;
-  if (ReadInto(_unfinishPayment, *text)) return;
+  if (ParseOrders(_unfinishPayment, *text)) return;
   const std::string aside = _savePath + ".damaged" + std::to_string(Time::Utc());
   LogError("The list of orders cannot be read; it is kept as " + aside);
   RunGuarded("putting the orders aside", [&] {
@@ -115,7 +115,7 @@ void rechargehelper::RemoveUnfinishPay(std::string cporderid) {
 
 void rechargehelper::UpdateUnfinishPayFile() {
   SCRIPTED(rechargehelper, UpdateUnfinishPayFile);
-  if (KeepsOrders()) WriteOrders();
+  if (ShouldKeepPendingOrders()) WriteOrders();
 }
 
 void rechargehelper::WriteOrders() {

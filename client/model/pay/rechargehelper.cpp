@@ -18,7 +18,7 @@ METHODS(rechargehelper, payway, arg);
 
 namespace {
 
-bool HasWaitingWindow() {
+bool UsesPaymentWaitWindow() {
   auto& edition = sdkhelper::Instance();
   return (edition.sdk() == "9game" && edition.platform() == "ios") || Helper::IsSdkForeignSdk() ||
          edition.sdk() == "kelsdkMyCard";
@@ -45,7 +45,7 @@ void rechargehelper::Init() {
 
 void rechargehelper::Recharge(std::shared_ptr<RechargeInfo> data) {
   SCRIPTED(rechargehelper, Recharge, data);
-  if (HasWaitingWindow()) {
+  if (UsesPaymentWaitWindow()) {
     if (watingCharge) return;
     UIManager::OpenWindow("RechargeWaiteWindow");
   }

@@ -14,10 +14,10 @@ int AmountOf(ExcuNativeInterface::Reply& reply) { return ToNumber<int>(reply["it
 
 WaitPaysNotify::WaitPaysNotify(ExcuNativeInterface::Reply cmd)
     : _cmd(cmd), _payway(cmd["payway"]), orderId(cmd["cpid"]), _rmb(AmountOf(cmd)) {
-  AskLater();
+  CheckPaymentLater();
 }
 
-void WaitPaysNotify::AskLater() {
+void WaitPaysNotify::CheckPaymentLater() {
   if (_times-- >= 0)
     TimerManager::Instance().AddTimer(_delaytime, {this, &WaitPaysNotify::ReflashRecharge});
   else
@@ -28,7 +28,7 @@ void WaitPaysNotify::ReflashRecharge(Args pars) {
   SCRIPTED(WaitPaysNotify, ReflashRecharge, pars);
   LogInfo("ReflashRecharge : " + std::to_string(_times));
   rechargehelper::Instance().ReflashRecharge({Value(_cmd)});
-  AskLater();
+  CheckPaymentLater();
 }
 
 bool WaitPaysNotify::IsPaymentReach(int a) {
@@ -74,10 +74,10 @@ void WaitPaysNotifyMgr::NewReChargeReach(int num) {
     (*fitting)->IsPaymentReach((*fitting)->rmb());
     orders.erase(fitting);
   }
-  if (orders.empty()) ReportUnmatched();
+  if (orders.empty()) ReportUnmatchedPayments();
 }
 
-void WaitPaysNotifyMgr::ReportUnmatched() {
+void WaitPaysNotifyMgr::ReportUnmatchedPayments() {
   if (_totalrmb > 0) AliCollection::chargeOk(_totalrmb, rechargehelper::Instance().payway());
   _totalrmb = 0;
 }
@@ -85,6 +85,6 @@ void WaitPaysNotifyMgr::ReportUnmatched() {
 // Drops the orders and their timers: the next account must not send this one's receipts.
 void WaitPaysNotifyMgr::AppReset(Args pars) {
   SCRIPTED(WaitPaysNotifyMgr, AppReset, pars);
-  ReportUnmatched();
+  ReportUnmatchedPayments();
   _WaitPaysNotifys.clear();
 }

@@ -12,7 +12,7 @@ class WaitPaysNotify : public Object {
   const std::string& OrderId() const { return orderId; }
 
  private:
-  void AskLater();
+  void CheckPaymentLater();
   ExcuNativeInterface::Reply _cmd;
   int _times = 6;
   float _delaytime = 5;
@@ -32,5 +32,5 @@ class WaitPaysNotifyMgr : public Singleton<WaitPaysNotifyMgr>, public Ears {
   std::vector<std::unique_ptr<WaitPaysNotify>> _WaitPaysNotifys;
 
  private:
-  void ReportUnmatched();
+  void ReportUnmatchedPayments();
 };

@@ -30,7 +30,7 @@ class PetManager : public Singleton<PetManager>, public Ears {
   void TellNews();  // after a round without other news: shows that the pet levelled up or is hungry
 
   static Held<Qm::PetDetail> Row(int itemCode);
-  static int CodeOfStage(int itemCode, int stage) { return itemCode / 10 * 10 + stage; }
+  static int ItemCodeOfStage(int itemCode, int stage) { return itemCode / 10 * 10 + stage; }
 
   void onPetInfoRes(const Bytes& ms);
   void onPetUpgradeRes(const Bytes& ms);

@@ -86,7 +86,7 @@ void sdkhelper::GetPlatform(Reply reply) {
     if (!_channelConfig && row->sdk == _sdk && row->platform == _platform && row->source == _source)
       _channelConfig = row;
   if (!_channelConfig) LogMissingChannel();
-  ClientConfigs::Instance().SetEdition(_sdk);
+  ClientConfigs::Instance().OverrideVersionTag(_sdk);
   TimerManager::Instance().AddFarmeTimer(1, [](Args) { Send(AppConfigParam::setParam(), nullptr); });
 }
 

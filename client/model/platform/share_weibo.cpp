@@ -56,7 +56,7 @@ std::string SharedPictureUrl() {
   return server.empty() ? "" : server + "/GameResources/1.jpg";
 }
 
-Parameters BaseInfo(const std::string& page, const std::string& text, const std::string& picture) {
+Parameters CommonShareFields(const std::string& page, const std::string& text, const std::string& picture) {
   const std::string title = Helper::GetLanguage(kTitle);
   return {{{"setTitle", title},
            {"setTitleUrl", page},
@@ -70,7 +70,7 @@ Parameters BaseInfo(const std::string& page, const std::string& text, const std:
 }
 
 Parameters addBaseInfo(const std::string& url) {
-  auto share = BaseInfo(url, Format(Helper::GetLanguage(kAboutRecording), url), SharedPictureUrl());
+  auto share = CommonShareFields(url, Format(Helper::GetLanguage(kAboutRecording), url), SharedPictureUrl());
   share.Set("setMusicUrl", url);
   share.Set("disableSSOWhenAuthorize", "1");
   return share;
@@ -78,7 +78,7 @@ Parameters addBaseInfo(const std::string& url) {
 
 Parameters addImageBaseInfo(const std::string& url1) {
   const std::string page = Setting("WEB_PAGE");
-  auto share = BaseInfo(page, Format(Helper::GetLanguage(kAboutPicture), page), url1);
+  auto share = CommonShareFields(page, Format(Helper::GetLanguage(kAboutPicture), page), url1);
   share.Set("disableSSOWhenAuthorize", "1");
   return share;
 }

@@ -91,7 +91,8 @@ Routine Make(std::shared_ptr<Making> photo) {
 }
 
 Routine Download(std::string url, std::shared_ptr<Making> photo) {
-  if (!Files::IsMd5(photo->md5) || !IsWebAddress(url) || PlayerPhotos::IsRefused(photo->md5)) co_return;
+  if (!Files::IsMd5(photo->md5) || !IsWebAddress(url) || PlayerPhotos::HasFailedRecently(photo->md5))
+    co_return;
   auto call = HttpCall::Start({.url = url, .wholeSeconds = kLongestWait});
   bool isTooLarge = false;
   while (!call->IsDone()) {
@@ -121,11 +122,11 @@ void Remember(const std::string& md5, const std::shared_ptr<Texture>& head) {
 
 std::string PlayerPhotos::Folder() { return DirContainer::Instance().photo(); }
 
-std::string PlayerPhotos::HeadFile(const std::string& md5) {
+std::string PlayerPhotos::HeadPicturePath(const std::string& md5) {
   return Files::IsMd5(md5) ? Files::Join(Folder(), Lower(md5) + ".jpg") : "";
 }
 
-bool PlayerPhotos::IsRefused(const std::string& md5) {
+bool PlayerPhotos::HasFailedRecently(const std::string& md5) {
   const auto found = Refused().find(Lower(md5));
   return found != Refused().end() && Time::Real() < found->second;
 }
@@ -133,7 +134,7 @@ bool PlayerPhotos::IsRefused(const std::string& md5) {
 std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
   if (const auto shown = CachedHeads().find(Lower(md5)); shown != CachedHeads().end())
     if (auto head = shown->second.lock()) return head;
-  const std::string file = HeadFile(md5);
+  const std::string file = HeadPicturePath(md5);
   auto bytes = file.empty() ? std::nullopt : Files::Read(file);
   if (!bytes) return nullptr;
   Held<Texture> head;
@@ -150,7 +151,7 @@ std::shared_ptr<Texture> PlayerPhotos::Head(const std::string& md5) {
 }
 
 Routine PlayerPhotos::FetchHeadPicture(std::string url, std::string md5, Done done) {
-  auto photo = std::make_shared<Making>(md5, true, "", HeadFile(md5));
+  auto photo = std::make_shared<Making>(md5, true, "", HeadPicturePath(md5));
   co_await Download(url, photo);
   Remember(md5, photo->made);
   done(photo->made);

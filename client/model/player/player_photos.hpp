@@ -12,12 +12,12 @@ class PlayerPhotos {
   static std::string Folder();  // created on demand
 
   // For heads, only the small round picture is stored.
-  static std::string HeadFile(const std::string& md5);           // empty for an invalid MD5
+  static std::string HeadPicturePath(const std::string& md5);    // empty for an invalid MD5
   static std::shared_ptr<Texture> Head(const std::string& md5);  // none until downloaded
   static Routine FetchHeadPicture(std::string url, std::string md5, Done done);
   static Routine MakeHeadPicture(std::string file, std::string md5, Done done);
 
   static Routine Load(std::string file, std::string md5, Done done);
   static Routine Fetch(std::string url, std::string md5, int owner, Done done);  // via the album's cache
-  static bool IsRefused(const std::string& md5);  // true if the picture failed recently
+  static bool HasFailedRecently(const std::string& md5);  // true if the picture failed recently
 };

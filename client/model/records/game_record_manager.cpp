@@ -13,7 +13,7 @@ CLASS(GameRecordManager, LuaObjectBase);
 MAY_BE_NONE(GameRecordManager, SetRecorder, 1);
 FIELDS(GameRecordManager, savePath, mCurRecorder, mIsReplay, mCurRecordFile);
 MAY_BE_NONE(GameRecordManager, mCurRecorder);
-METHODS(GameRecordManager, CurRecorder, Dance, IsReplay, CurFile, GetRoom, SetRoom);
+METHODS(GameRecordManager, CurRecorder, Dance, IsReplay, CurFile, GetRoom, SetReplayRoom);
 
 GameRecordManager::GameRecordManager() : savePath(Device::persistentPath + "/museum/") {
   Listen(MH_RESET, MA_RESET, {this, &GameRecordManager::OnAppReset});
@@ -40,7 +40,7 @@ Held<DanceRecorder> GameRecordManager::Dance() const {
 }
 
 Held<Room> GameRecordManager::GetRoom() const { return Room::Replay; }
-void GameRecordManager::SetRoom(std::shared_ptr<Room> room) {
+void GameRecordManager::SetReplayRoom(std::shared_ptr<Room> room) {
   ReleaseLater(Room::Replay);
   Room::Replay = std::move(room);
 }

@@ -16,7 +16,7 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   bool IsReplay() const { return mIsReplay; }
   const std::string& CurFile() const { return mCurRecordFile; }
   Held<Room> GetRoom() const;  // the playback's room: Room::Replay
-  void SetRoom(std::shared_ptr<Room> room);
+  void SetReplayRoom(std::shared_ptr<Room> room);
 
   // Reads only the room information. The first overload throws DamagedRecording.
   Held<Qm::RoomInfoRecord> GetRoomInfo(std::string fileName);

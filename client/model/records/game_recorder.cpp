@@ -10,7 +10,7 @@
 
 RECORD(GameRecorder);
 FIELDS(GameRecorder, roomInfo, gameVer, recordVer, recordNotesText, recordLrcText);
-METHODS(GameRecorder, StandardName, DateText);
+METHODS(GameRecorder, StandardFileName, DateText);
 
 namespace {
 
@@ -30,7 +30,7 @@ bool CanReadBack(const std::string& path) {
 
 }  // namespace
 
-std::string GameRecorder::StandardName() const {
+std::string GameRecorder::StandardFileName() const {
   return Format("{0}{1}.replay", Date::Utc(roomInfo->date * std::int64_t{1000}).Text("yyyyMMddHHmm"),
                 roomInfo->self);
 }
@@ -44,7 +44,7 @@ bool GameRecorder::Save(std::string targetpath) {
   gameVer = Format("{0}", Common::ResourceManager::CodeVersion);
   recordVer = kVersion;
   std::string path =
-      targetpath.empty() ? GameRecordManager::Instance().savePath + StandardName() : targetpath;
+      targetpath.empty() ? GameRecordManager::Instance().savePath + StandardFileName() : targetpath;
   std::string beside = path + ".saving";
   try {
     ByteWriter file;

@@ -21,7 +21,7 @@ class GameRecorder : public Object {
   // by a complete one.
   bool Save(std::string targetpath = {});
   void Load(Bytes file);  // throws DamagedRecording
-  std::string StandardName() const;
+  std::string StandardFileName() const;
   static std::string DateText(int date);  // local time of a recording, for lists
 
   virtual void setHotGoals(int goals);

@@ -297,8 +297,8 @@ class Room : public Object {
   bool MoveSlot(int from, int to, const char* message);
   void Seat(int slot, Qm::EPOS pos);
   void RestartVoiceSocket();
-  void SendKeepAlive();
-  bool IsNear(int usersn);
+  void SendVoiceKeepAlive();
+  bool IsNearEnoughToRide(int usersn);
   static void ResetCamera();
   static inline Held<Room> current;
 };

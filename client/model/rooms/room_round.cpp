@@ -19,9 +19,9 @@ namespace {
 
 constexpr int kNotAllReady = 260, kNeedsTwoCouples = 8062, kNeedsEvenTeams = 8098;
 
-int InputMode(const PacketRoomInfo& room) { return static_cast<int>(room.gamemode) % 100; }
+int BaseMode(const PacketRoomInfo& room) { return static_cast<int>(room.gamemode) % 100; }
 
-void SendEcho(std::vector<PANJUNG> rates, bool miss, bool showTime, bool isOriginal) {
+void SendOwnJudgements(std::vector<PANJUNG> rates, bool miss, bool showTime, bool isOriginal) {
   Client::Send<CS_PacketGameInGameReq>([&](auto& request) {
     request.echo = std::make_shared<PacketInGameEcho>();
     request.echo->panding = std::move(rates);
@@ -82,7 +82,7 @@ void Room::RandStageReq() {
 int Room::RandModeReq() {
   SCRIPTED_STATIC(Room, RandModeReq);
   if (!current) return 0;
-  int mode = InputMode(*current->RoomInfo) + Random(1, 4);  // one of the other modes; ChangeModeReq wraps it
+  int mode = BaseMode(*current->RoomInfo) + Random(1, 4);  // one of the other modes; ChangeModeReq wraps it
   ChangeModeReq(mode, true);
   return mode;
 }
@@ -188,7 +188,7 @@ void Room::SelectDanceGameMode() {
   SCRIPTED(Room, SelectDanceGameMode);
   constexpr const char* kWindows[] = {"ClassicsDanceWindow", "DanceControllerWindow", "TaiguDanceWindow",
                                       "BubbleDanceWindow"};
-  const int mode = RoomInfo ? InputMode(*RoomInfo) : 0;
+  const int mode = RoomInfo ? BaseMode(*RoomInfo) : 0;
   if (mode < 1 || mode > std::ssize(kWindows)) return LogError(Format("No window plays the mode {0}", mode));
   UIManager::OpenWindow(kWindows[mode - 1]);
 }
@@ -200,7 +200,7 @@ void Room::SendGameSyncReq() {
 
 void Room::SendGameScore(std::vector<PANJUNG> rates, bool miss, bool showTime, bool isoriginal) {
   SCRIPTED_STATIC(Room, SendGameScore, rates, miss, showTime, isoriginal);
-  SendEcho(std::move(rates), miss, showTime, isoriginal);
+  SendOwnJudgements(std::move(rates), miss, showTime, isoriginal);
 }
 
 void Room::SendGameCombo(int combo) {
@@ -210,7 +210,7 @@ void Room::SendGameCombo(int combo) {
 
 void Room::SendGameShowTime(int index, bool isok, bool isfinal) {
   SCRIPTED_STATIC(Room, SendGameShowTime, index, isok, isfinal);
-  SendEcho({}, !isok, true, false);
+  SendOwnJudgements({}, !isok, true, false);
   Client::Send<CS_PacketSendShowtimeReq>([&](auto& request) {
     request.isok = isok;
     request.isfinal = isfinal;

@@ -20,7 +20,7 @@ constexpr int kYouAreHost = 277, kSentOut = 320, kWeddingIsOver = 4139;
 bool IsSelf(int usersn) { return usersn != 0 && usersn == RoleManager::Instance().UID(); }
 
 // Shows a message in place of an open question.
-void ReplaceBox(const Box::Text& text) {
+void ReplaceMessageBox(const Box::Text& text) {
   UIManager::CloseWindow("MessageBoxWindow");
   Box::Tell(text);
 }
@@ -103,7 +103,7 @@ void Room::OperateSlotRes(const Bytes& ms) {
   if (operation == OPERATION::OPERATION_KICK_USER && IsSelf(usersn)) {
     sLastRoomKind = RoomInfo->roomkind;
     ReturnToSquare([] { LeaveRoomeSceneFinish(); });  // destroys this room
-    return ReplaceBox(kSentOut);
+    return ReplaceMessageBox(kSentOut);
   }
   Players[answer->slot]->slotstate =
       operation == OPERATION::OPERATION_CLOSE ? SLOT_STATE::STATE_CLOSE : SLOT_STATE::STATE_EMPTY;
@@ -128,12 +128,12 @@ void Room::KickOutRoomRes(const Bytes& ms) {
     if (!isPutOut)
       TopUI::Instance().ShowTip(kWeddingIsOver);
     else if (anchorInfo && notice->bySystem)
-      ReplaceBox(kAnchorHasLeft);
+      ReplaceMessageBox(kAnchorHasLeft);
     else if (Is(ROOMKIND::ROOMKIND_NORMAL) && notice->bySystem)
-      ReplaceBox("room_made_way_out");
+      ReplaceMessageBox("room_made_way_out");
     else
-      ReplaceBox(Is(ROOMKIND::ROOMKIND_LADDER) && notice->flag != 0 ? kLadderReasons + notice->flag
-                                                                    : kPutOut);
+      ReplaceMessageBox(Is(ROOMKIND::ROOMKIND_LADDER) && notice->flag != 0 ? kLadderReasons + notice->flag
+                                                                           : kPutOut);
   }
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_KickOut, {notice->bySystem, notice->nick, notice->by});
 }

@@ -44,7 +44,7 @@ void Room::GetUdpAddrssRes(const Bytes& ms) {
   _udpServerPort = answer->port;
   ticket = answer->ticket.value_or(Bytes());
   RestartVoiceSocket();
-  SendKeepAlive();
+  SendVoiceKeepAlive();
   if (!std::exchange(isWaiting, true)) timers.AddTimer(kKeepAliveSeconds, {this, &Room::OnUdpWaiteFinish});
 }
 
@@ -57,7 +57,7 @@ void Room::OnUdpWaiteFinish(Args pars) {
   SCRIPTED(Room, OnUdpWaiteFinish, pars);
   if (!current || !_udpClient || hasReceive) return;
   if (++_udpTryTimes >= kTriesOnOneSocket) RestartVoiceSocket();
-  SendKeepAlive();
+  SendVoiceKeepAlive();
   TimerManager::Instance().AddTimer(kKeepAliveSeconds, {this, &Room::OnUdpWaiteFinish});
 }
 
@@ -65,7 +65,7 @@ void Room::RegetUdpAddr() {
   SCRIPTED(Room, RegetUdpAddr);
   if (!_udpClient) return;
   RestartVoiceSocket();
-  SendKeepAlive();
+  SendVoiceKeepAlive();
   TimerManager::Instance().AddTimer(kKeepAliveSeconds, {this, &Room::OnUdpWaiteFinish});
 }
 
@@ -77,7 +77,7 @@ void Room::RestartVoiceSocket() {
                            {this, &Room::OnUdpClientError});
 }
 
-void Room::SendKeepAlive() {
+void Room::SendVoiceKeepAlive() {
   const auto usersn = static_cast<std::uint32_t>(RoleManager::Instance().UID());
   Bytes datagram;
   for (int shift : {0, 8, 16, 24}) datagram.push_back(static_cast<char>(usersn >> shift));

@@ -98,7 +98,7 @@ void GMDataBase::Read(const std::string& text, const char* className) {
   if (status == FeedbackForm::kSuccess) Parse(json);
 }
 
-int GMQuestion::UnratedReply() const {
+int GMQuestion::UnratedReplyId() const {
   return !reply_infos.empty() && reply_infos[0]->reply_quality_value.empty() ? reply_infos[0]->id : 0;
 }
 

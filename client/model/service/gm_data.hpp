@@ -31,7 +31,7 @@ struct GMQuestion : Object {
   bool reply_state = false;
   std::vector<std::shared_ptr<GMReplyInfo>> reply_infos;
 
-  int UnratedReply() const;  // the first reply's id while it waits for its rating, else 0
+  int UnratedReplyId() const;  // the first reply's id while it waits for its rating, else 0
 };
 
 class GMGetUnreadStatus : public GMDataBase {

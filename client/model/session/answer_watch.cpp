@@ -9,7 +9,7 @@ METHODS(AnswerWatch, AwaitMessage, Stop);
 void AnswerWatch::AwaitMessage(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers) {
   Stop();
   this->nobodyAnswers = std::move(nobodyAnswers);
-  BeginAnew();
+  RestartTimeout();
   Listen(id1, id2, [this](const Bytes&) { Stop(); });
   TimerManager::Instance().AddFarmeTimer(0, {this, &AnswerWatch::Look});
 }

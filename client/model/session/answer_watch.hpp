@@ -12,7 +12,7 @@ class AnswerWatch : public Singleton<AnswerWatch>, public Ears {
   }
   void AwaitMessage(Qm::PacketID id1, Qm::PacketID2 id2, MethodCallback1 nobodyAnswers);
   // Restarts the timeout after an intermediate answer.
-  void BeginAnew() { end = Time::Game() + kPatience; }
+  void RestartTimeout() { end = Time::Game() + kPatience; }
   void Stop();
   bool IsWaiting() const { return static_cast<bool>(nobodyAnswers); }
 

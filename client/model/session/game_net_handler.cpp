@@ -152,7 +152,7 @@ void GameNetHandler::LoginRegisterRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketLoginRegisterRes>(stream);
   if (!Helper::CheckServerErrorCode(answer->res)) return AnswerWatch::Instance().Stop();
   LoginLoginReq(answer->username, answer->passwd, {});
-  AnswerWatch::Instance().BeginAnew();
+  AnswerWatch::Instance().RestartTimeout();
 }
 
 void GameNetHandler::LoginLoginReq(std::string user, std::string password, std::string json) {

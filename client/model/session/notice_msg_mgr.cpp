@@ -41,7 +41,7 @@ int SenderOf(NoticeClassName kind, const Args& notice) {
 }
 
 // Detects repeats, as from a double tap.
-bool IsTheSame(const Value& one, const Value& other) {
+bool IsSameNotice(const Value& one, const Value& other) {
   auto text = [](const Value& notice) {
     const Value last = notice.Is<Args>() ? notice.To<Args>()[1] : notice;
     return last.To<std::shared_ptr<Message>>()->Encode();
@@ -74,10 +74,10 @@ void NoticeMsgMgr::add(NoticeClassName kind, Value notice) {
   SCRIPTED(NoticeMsgMgr, add, kind, notice);
   const auto last = answered.find(kind);
   const bool mayBeRepeated = Time::Real() < repeatedUntil && last != answered.end();
-  if (mayBeRepeated && IsTheSame(last->second.content, notice)) return;
+  if (mayBeRepeated && IsSameNotice(last->second.content, notice)) return;
   const auto known = noticeMsgDic.find(kind);
   const bool isOnScreen =
-      known != noticeMsgDic.end() && known->second.isShown && IsTheSame(known->second.content, notice);
+      known != noticeMsgDic.end() && known->second.isShown && IsSameNotice(known->second.content, notice);
   noticeMsgDic[kind] = {notice, isOnScreen};
 }
 

@@ -22,12 +22,12 @@ constexpr int kPersonalBoard = 336;
 constexpr std::int64_t kOrderStep = 16;
 
 template <class Key>
-int SmallerFirst(const Key& left, const Key& right) {
+int CompareAscending(const Key& left, const Key& right) {
   return left < right ? -1 : right < left ? 1 : 0;
 }
 
 // During the forced guide, tagged items come first.
-std::int64_t GuidedRank(const ShopItem& entry) {
+std::int64_t GuideSortRank(const ShopItem& entry) {
   using enum SaleStatus;
   const auto tag = entry.Status;
   return (tag == NewUser             ? 1 << 28
@@ -88,13 +88,13 @@ void ShopDataManager::Clear() { SCRIPTED(ShopDataManager, Clear); }
 
 int ShopDataManager::Comepare(Entry left, Entry right) {
   SCRIPTED(ShopDataManager, Comepare, left, right);
-  const auto rank = GuideManager::Instance().IsForceGuiding() ? GuidedRank : Rank;
-  return SmallerFirst(rank(*right), rank(*left));
+  const auto rank = GuideManager::Instance().IsForceGuiding() ? GuideSortRank : Rank;
+  return CompareAscending(rank(*right), rank(*left));
 }
 
 int ShopDataManager::ComepareNosale(Entry left, Entry right) {
   SCRIPTED(ShopDataManager, ComepareNosale, left, right);
-  return SmallerFirst(right->Order, left->Order);
+  return CompareAscending(right->Order, left->Order);
 }
 
 int ShopDataManager::ComepareLovers(Entry left, Entry right) {
@@ -103,13 +103,13 @@ int ShopDataManager::ComepareLovers(Entry left, Entry right) {
     auto item = ItemDataManager::Instance().GetItem(entry.ID);
     return std::pair(item->LoverCoat, GetSortValueBySubType(item->SubType));
   };
-  return SmallerFirst(rank(*left), rank(*right));
+  return CompareAscending(rank(*left), rank(*right));
 }
 
 int ShopDataManager::ComepareZheKou(Offer left, Offer right) {
   SCRIPTED(ShopDataManager, ComepareZheKou, left, right);
   const std::int64_t now = Client::Instance().ServerTime();
-  return SmallerFirst(SaleRank(*left, now), SaleRank(*right, now));
+  return CompareAscending(SaleRank(*left, now), SaleRank(*right, now));
 }
 
 int ShopDataManager::GetSortValueBySubType(int subType) {

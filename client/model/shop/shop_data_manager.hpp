@@ -18,7 +18,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
   int GoldCutoffCost = 0, GermCutoffCost = 0;  // the cart's totals in gold and in diamonds
   std::map<int, unsigned> SelectShopItemNums;  // quantities in the cart, by shop id
   bool HasShowCutOffTips = false;
-  void ZeroTotals() { GoldCutoffCost = GermCutoffCost = 0; }
+  void ResetDiscountTotals() { GoldCutoffCost = GermCutoffCost = 0; }
 
   Entry GetItem(int shopID);  // never null: for an invalid shop id, the ID is 0
   Entry GetItemByItemId(int itemId);

@@ -32,5 +32,5 @@ class ShopItem : public Object {
 
   // Counted items may come in packs.
   std::int64_t Pieces() const { return std::max<std::int64_t>(Times, 1); }
-  std::int64_t PacksFor(std::int64_t pieces) const { return (pieces - 1) / Pieces() + 1; }
+  std::int64_t PacksNeededFor(std::int64_t pieces) const { return (pieces - 1) / Pieces() + 1; }
 };

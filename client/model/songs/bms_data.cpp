@@ -26,17 +26,17 @@ struct DataLine {
   int measure, channel;
   std::string_view cells;
 
-  int Tens() const { return channel / 10; }
+  int ChannelTens() const { return channel / 10; }
   int Digit() const { return channel % 10; }
   int Count() const { return static_cast<int>(cells.size() / 2); }
   template <class F>
-  void EachFilledCell(F take) const {
+  void ForEachFilledCell(F take) const {
     for (int i = 0; i < Count(); ++i)
       if (int value = Number<std::uint8_t>(cells.substr(2 * static_cast<std::size_t>(i), 2), "a cell", 16))
         take(i, value);
   }
   // A cell spans whole lines; cells finer than a line are rounded down to a line.
-  int LineOf(int cell) const {
+  int LineOfCell(int cell) const {
     int within = Count() <= kLinesPerMeasure
                      ? cell * (kLinesPerMeasure / Count())
                      : static_cast<int>(std::int64_t{cell} * kLinesPerMeasure / Count());
@@ -61,7 +61,7 @@ float TempoOf(std::string_view header) {
 
 // The digit that ends the channel's name; an unnamed value is its own digit.
 template <class Channel>
-int NumberOf(Channel channel) {
+int ChannelNumber(Channel channel) {
   return NameOf(channel).back() - '0';
 }
 
@@ -74,7 +74,7 @@ int LaneOf(const DataLine& data, int lanes) {
 
 // Pairs each lane's markers to long notes.
 template <class Markers, class F>
-void EachPair(const Markers& lanes, F take) {
+void ForEachLongNote(const Markers& lanes, F take) {
   for (std::size_t lane = 0; lane < lanes.size(); ++lane) {
     auto& markers = lanes[lane];
     if (markers.size() % 2)
@@ -84,7 +84,7 @@ void EachPair(const Markers& lanes, F take) {
   }
 }
 
-void RequireOrder(bool holds) {
+void RequireEndAfterStart(bool holds) {
   if (!holds) throw DamagedChart("A long note of the chart ends before it begins");
 }
 
@@ -96,12 +96,12 @@ struct TimeNum {
 
 int BmsData::GetChannel(DanceBmsChannel channel) {
   SCRIPTED_STATIC(BmsData, GetChannel, channel);
-  return NumberOf(channel);
+  return ChannelNumber(channel);
 }
 
 int BmsData::GetChannel(SingBmsChannel channel) {
   SCRIPTED_STATIC(BmsData, GetChannel, channel);
-  return NumberOf(channel);
+  return ChannelNumber(channel);
 }
 
 std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
@@ -109,13 +109,13 @@ std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
   auto chart = std::make_shared<BmsData>();
   std::map<int, float> tempos;
   std::array<std::vector<TimeNum>, kDanceLanes> markers;
-  NoteCount notes;
+  NoteLimit notes;
   auto tempoOfCell = [&](const DataLine& data, int value) {
     if (data.channel == kTempoChannel) return static_cast<float>(value);
     if (!tempos.contains(value)) throw DamagedChart(Format("the table has no tempo {0}", value));
     return tempos[value];
   };
-  EachLine(text, [&](std::string_view line) {
+  ForEachLine(text, [&](std::string_view line) {
     if (line.starts_with("#BPM "))
       chart->mBpm = static_cast<int>(TempoOf(line));
     else if (line.starts_with(kTempoHeader))
@@ -124,24 +124,24 @@ std::shared_ptr<BmsData> BmsData::DanceParse(std::string text) {
     if (!data) return;
     chart->mBeatsCount = data->measure;
     if (data->channel == kTempoChannel || data->channel == kTempoTableChannel) {
-      data->EachFilledCell([&](int cell, int value) {
+      data->ForEachFilledCell([&](int cell, int value) {
         notes.Add();
-        chart->mBpms.push_back({data->LineOf(cell), tempoOfCell(*data, value)});
+        chart->mBpms.push_back({data->LineOfCell(cell), tempoOfCell(*data, value)});
       });
-    } else if (data->Tens() == kShortNotes || data->Tens() == kLongNotes) {
+    } else if (data->ChannelTens() == kShortNotes || data->ChannelTens() == kLongNotes) {
       int lane = LaneOf<DanceBmsChannel>(*data, kDanceLanes);
-      data->EachFilledCell([&](int cell, int value) {
-        int at = data->LineOf(cell);
+      data->ForEachFilledCell([&](int cell, int value) {
+        int at = data->LineOfCell(cell);
         notes.Add();
-        if (data->Tens() == kShortNotes)
+        if (data->ChannelTens() == kShortNotes)
           chart->mNotes.push_back({.level = lane, .num = value, .end = at + 1, .line = at, .duration = 1});
         else
           markers[static_cast<std::size_t>(lane)].push_back({at, value});
       });
     }
   });
-  EachPair(markers, [&](int lane, TimeNum start, TimeNum last) {
-    RequireOrder(last.line >= start.line);
+  ForEachLongNote(markers, [&](int lane, TimeNum start, TimeNum last) {
+    RequireEndAfterStart(last.line >= start.line);
     int end = last.line + 1;
     chart->mNotes.push_back(
         {.level = lane, .num = last.num, .end = end, .line = start.line, .duration = end - start.line});
@@ -156,12 +156,12 @@ std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
   auto chart = std::make_shared<BmsData>();
   float &measure = chart->mBeatDuration, &sixteenth = chart->mShotDuration;
   std::array<std::vector<float>, kPitchLanes> markers;
-  NoteCount notes;
+  NoteLimit notes;
   auto add = [&](int lane, int num, float time, float length) {
     chart->mNotes.push_back(
         {.level = lane, .num = num, .time = time, .fend = time + length, .fduration = length});
   };
-  EachLine(text, [&](std::string_view line) {
+  ForEachLine(text, [&](std::string_view line) {
     if (line.starts_with(kTempoHeader)) {
       float bpm = TempoOf(line);
       chart->mBpm = static_cast<int>(bpm);
@@ -172,18 +172,18 @@ std::shared_ptr<BmsData> BmsData::Parse(std::string text) {
     if (!data || data->channel < kFirstChannel) return;
     chart->mBeatsCount = data->measure;
     int lane = LaneOf<SingBmsChannel>(*data, kPitchLanes);
-    data->EachFilledCell([&](int cell, int value) {
+    data->ForEachFilledCell([&](int cell, int value) {
       notes.Add();
       float time = sixteenth / 2 + measure * static_cast<float>(data->measure) +
                    measure / static_cast<float>(data->Count()) * static_cast<float>(cell);
-      if (data->Tens() == kShortNotes)
+      if (data->ChannelTens() == kShortNotes)
         add(lane, value, time, sixteenth);
       else
         markers[static_cast<std::size_t>(lane)].push_back(time);
     });
   });
-  EachPair(markers, [&](int lane, float start, float last) {
-    RequireOrder(last >= start);
+  ForEachLongNote(markers, [&](int lane, float start, float last) {
+    RequireEndAfterStart(last >= start);
     add(lane, 1, start, last - start + measure / kLinesPerMeasure);
   });
   std::ranges::sort(chart->mNotes, {}, &BmsNote::time);

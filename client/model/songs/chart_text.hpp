@@ -18,7 +18,7 @@ inline constexpr int kMostMeasures = 1000;
 
 // Limits a chart's notes. The densest songs have some hundreds, and each becomes several objects before the
 // round.
-class NoteCount {
+class NoteLimit {
  public:
   void Add(std::size_t more = 1) {
     constexpr std::size_t kMost = 5000;
@@ -31,7 +31,7 @@ class NoteCount {
 
 // Calls `read` with each trimmed line, and adds the line number to its errors.
 template <class F>
-void EachLine(std::string_view text, F read) {
+void ForEachLine(std::string_view text, F read) {
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
   int number = 0;

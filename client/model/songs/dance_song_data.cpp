@@ -15,9 +15,9 @@ namespace {
 
 using enum Qm::GAMEMODE;
 
-int BitOf(int mode) { return static_cast<int>(1u << ((static_cast<unsigned>(mode) - 1) % 32)); }
+int ModeBit(int mode) { return static_cast<int>(1u << ((static_cast<unsigned>(mode) - 1) % 32)); }
 
-const char* FolderOf(Qm::GAMEMODE mode) {
+const char* ChartFolderOf(Qm::GAMEMODE mode) {
   return mode == SINGLE_GAMEMODE_VOS      ? "Vos/"
          : mode == SINGLE_GAMEMODE_TAIKO  ? "Taigu/"
          : mode == SINGLE_GAMEMODE_PAOPAO ? "Bubble/"
@@ -48,7 +48,7 @@ DanceSongData::DanceSongData(const Qm::DanceSongInfo& song) : m_WaitBeat(song.me
       {SINGLE_GAMEMODE_TAIKO, {song.taigu_e_level, song.taigu_n_level, song.taigu_h_level}},
       {SINGLE_GAMEMODE_PAOPAO, {song.paopao_e_level, song.paopao_n_level, song.paopao_h_level}}};
   for (auto part : Split(song.model, '#'))
-    if (auto mode = ToNumber<int>(part)) m_ModelTag |= BitOf(*mode);
+    if (auto mode = ToNumber<int>(part)) m_ModelTag |= ModeBit(*mode);
 }
 
 std::shared_ptr<DanceSongData> DanceSongData::Create(std::shared_ptr<Qm::DanceSongInfo> song) {
@@ -66,7 +66,7 @@ void DanceSongData::SetBpm(int bpm) {
 
 bool DanceSongData::IsInModel(Qm::GAMEMODE mode) {
   SCRIPTED(DanceSongData, IsInModel, mode);
-  return mode == GAMEMODE_ALL || (m_ModelTag & BitOf(static_cast<int>(mode)));
+  return mode == GAMEMODE_ALL || (m_ModelTag & ModeBit(static_cast<int>(mode)));
 }
 
 int DanceSongData::GetSongLevel(Qm::GAMEMODE mode, int diff) {
@@ -83,8 +83,8 @@ int DanceSongData::GetNotesNum(int diff) {
 
 std::string DanceSongData::GetNotesText(Qm::GAMEMODE mode, int diff) {
   SCRIPTED(DanceSongData, GetNotesText, mode, diff);
-  if (!FolderOf(mode)) return "";
-  std::string path = Format("music/{0}{1}-{2}.txt", FolderOf(mode), mID, diff);
+  if (!ChartFolderOf(mode)) return "";
+  std::string path = Format("music/{0}{1}-{2}.txt", ChartFolderOf(mode), mID, diff);
   auto chart = Common::ResourceLoader::Exists(path) ? Common::ResourceLoader::Load<TextAsset>(path) : nullptr;
   if (!chart) throw DamagedChart("There is no chart " + path);
   return chart->text;

@@ -18,7 +18,7 @@ std::optional<float> Number(std::string_view written) {
   return number;
 }
 
-std::optional<float> TimeOf(std::string_view tag) {
+std::optional<float> ParseTimeTag(std::string_view tag) {
   const auto parts = Split(tag, ':');
   if (parts.size() < 2) return {};
   const auto minutes = Number(parts[0]), seconds = Number(parts[1]);
@@ -62,7 +62,7 @@ std::shared_ptr<Lyric> Lyric::Parse(std::string text) {
   for (std::string_view line : Split(text, '\n')) {
     const auto open = line.find('['), close = line.find(']');
     if (close == line.npos || open > close) continue;
-    const auto time = TimeOf(line.substr(open + 1, close - open - 1));
+    const auto time = ParseTimeTag(line.substr(open + 1, close - open - 1));
     if (!time) continue;
     Items items;
     int count = 0;

@@ -118,7 +118,7 @@ class LongNote : public Object {
 
  private:
   template <class F>
-  void EachPart(F visit) const;
+  void ForEachPart(F visit) const;
 };
 
 struct BpmNote : Object {

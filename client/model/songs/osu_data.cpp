@@ -34,9 +34,9 @@ struct Fields {
 
 // Calls `read` with the section and text of each non-empty line.
 template <class F>
-void EachEntry(std::string_view text, F read) {
+void ForEachEntry(std::string_view text, F read) {
   std::string_view section;
-  EachLine(text, [&](std::string_view line) {
+  ForEachLine(text, [&](std::string_view line) {
     if (line.starts_with('['))
       section = line;
     else if (!line.empty() && !line.starts_with("//"))
@@ -44,7 +44,7 @@ void EachEntry(std::string_view text, F read) {
   });
 }
 
-int Rounded(double lines) {
+int RoundToLine(double lines) {
   if (!(std::abs(lines) < kMostMeasures * kLinesPerMeasure)) throw DamagedChart("the time is too far");
   return static_cast<int>(lines + 0.5);
 }
@@ -63,7 +63,7 @@ std::shared_ptr<OsuData> OsuData::Parse(std::string text) {
   SCRIPTED_STATIC(OsuData, Parse, text);
   auto chart = std::make_shared<OsuData>();
   double beatLength = 0, multiplier = 1;  // milliseconds; sections may come in any order
-  EachEntry(text, [&](std::string_view section, std::string_view line) {
+  ForEachEntry(text, [&](std::string_view section, std::string_view line) {
     if (section.starts_with("[TimingPoints]") && chart->mBpm == 0) {
       beatLength = Fields(line, ',').Get(1, "the beat's length");
       chart->mBpm = Tempo(beatLength > 0 ? 60000 / beatLength : 0);
@@ -74,11 +74,11 @@ std::shared_ptr<OsuData> OsuData::Parse(std::string text) {
   });
   if (chart->mBpm == 0) throw DamagedChart("The chart has no timing point");
 
-  NoteCount notes;
-  EachEntry(text, [&](std::string_view section, std::string_view line) {
+  NoteLimit notes;
+  ForEachEntry(text, [&](std::string_view section, std::string_view line) {
     const Fields fields(line, ',');
     auto lineAt = [&](std::size_t i) {
-      return Rounded(fields.Get(i, "a time") * kLinesPerBeat / beatLength);
+      return RoundToLine(fields.Get(i, "a time") * kLinesPerBeat / beatLength);
     };
     if (section.starts_with("[Events]") && line.starts_with("2,"))
       notes.Add(), chart->mBreaks.push_back(std::make_shared<BreakNote>(lineAt(1), lineAt(2), false));
@@ -91,7 +91,7 @@ std::shared_ptr<OsuData> OsuData::Parse(std::string text) {
       int repeats = fields.Get<int>(6, "the slider's count of runs");
       double pixels = fields.Get(7, "the slider's length") * repeats;
       if (pixels < 0) throw DamagedChart("a slider ends before it begins");
-      note.endLine = note.noteLine + Rounded(pixels / multiplier * kLinesPerBeat / kPixelsPerBeat);
+      note.endLine = note.noteLine + RoundToLine(pixels / multiplier * kLinesPerBeat / kPixelsPerBeat);
       if (repeats <= 1) note.longPos = PathOf(fields.parts[5]);
       notes.Add(note.longPos.size());
     } else if (type & kSpinner) {

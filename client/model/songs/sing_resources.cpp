@@ -11,7 +11,7 @@ METHODS(SingResources, LoadMusic);
 
 namespace {
 
-std::string BareName(const std::string& path) {
+std::string FileNameFromPath(const std::string& path) {
   std::string name = path.substr(path.rfind('/') + 1);
   if (!Files::IsBareName(name)) throw std::invalid_argument(path + " names no file of a song");
   return name;
@@ -29,7 +29,7 @@ Qm::Downloader::DownloadList SingResources::NeedDownloadFiles(std::vector<std::s
   constexpr int kUnknownSize = 100;
   Qm::Downloader::DownloadList missing;
   for (auto& file : files) {
-    const std::string name = BareName(file), url = ClientConfigs::Instance().singSongUrl + name;
+    const std::string name = FileNameFromPath(file), url = ClientConfigs::Instance().singSongUrl + name;
     if (!Files::Exists(SingPath() + name))
       missing.push_back(
           std::make_shared<Qm::DownloadFile>(url, url, SingPath() + name, kUnknownSize, 0, false));
@@ -40,14 +40,14 @@ Qm::Downloader::DownloadList SingResources::NeedDownloadFiles(std::vector<std::s
 void SingResources::LoadAsync(std::string file, std::string type, Common::ParamCallBack callBack) {
   SCRIPTED_STATIC(SingResources, LoadAsync, file, type, callBack);
   auto missing = NeedDownloadFiles({file});
-  if (!missing.empty()) LogError(BareName(file));
+  if (!missing.empty()) LogError(FileNameFromPath(file));
   Qm::Downloader::DownloadFiles(missing, [](Value obj) { LoadCallBack(obj.To<Args>()); }, nullptr, nullptr,
-                                {BareName(file), callBack, type});
+                                {FileNameFromPath(file), callBack, type});
 }
 
 void SingResources::LoadCallBack(Args obj) {
   SCRIPTED_STATIC(SingResources, LoadCallBack, obj);
-  const auto name = BareName(obj.Get<std::string>(0)), type = obj.Get<std::string>(2);
+  const auto name = FileNameFromPath(obj.Get<std::string>(0)), type = obj.Get<std::string>(2);
   const auto callBack = obj.Get<Common::ParamCallBack>(1);
   if (!Files::Exists(SingPath() + name)) return;
   if (type == "AudioClip") Game::Instance()->Run(LoadMusic(name, callBack));
@@ -55,7 +55,7 @@ void SingResources::LoadCallBack(Args obj) {
 }
 
 Routine SingResources::LoadMusic(std::string file, Common::ParamCallBack callBack) {
-  auto clip = AudioClip::FromAddress("file://" + SingPath() + BareName(file));
+  auto clip = AudioClip::FromAddress("file://" + SingPath() + FileNameFromPath(file));
   while (clip->GetState() == AudioClip::State::Loading) co_await NextFrame();
   if (clip->IsLoaded()) callBack(clip);
 }

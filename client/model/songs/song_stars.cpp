@@ -8,7 +8,7 @@
 
 namespace {
 
-std::string KeyOf(int musicid, int diff) { return Format("{0}_{1}", musicid, diff); }
+std::string SongKeyOf(int musicid, int diff) { return Format("{0}_{1}", musicid, diff); }
 
 }  // namespace
 
@@ -21,13 +21,13 @@ MusicManager::MusicManager() {
 int MusicManager::GetSongStar(Qm::GAMEMODE gamemode, int musicid, int diff) {
   SCRIPTED(MusicManager, GetSongStar, gamemode, musicid, diff);
   auto& stars = mSongStars[gamemode];
-  auto found = stars.find(KeyOf(musicid, diff));
+  auto found = stars.find(SongKeyOf(musicid, diff));
   return found == stars.end() ? 0 : found->second;
 }
 
 void MusicManager::UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star) {
   SCRIPTED(MusicManager, UpdateSongStar, gamemode, musicid, diff, star);
-  int& best = mSongStars[gamemode][KeyOf(musicid, diff)];
+  int& best = mSongStars[gamemode][SongKeyOf(musicid, diff)];
   best = std::max(best, star);
 }
 

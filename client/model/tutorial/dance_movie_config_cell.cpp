@@ -35,7 +35,7 @@ Number Whole(const std::string& text) {
   return static_cast<Number>(number);
 }
 
-DanceMovieConfigCell::UIName KindOf(const std::string& name) {
+DanceMovieConfigCell::UIName CueKindOf(const std::string& name) {
   using enum DanceMovieConfigCell::UIName;
   if (name == "talk") return talk;
   if (name == "finger") return finger;
@@ -56,7 +56,7 @@ DanceMovieConfigCell DanceMovieConfigCell::Read(const Qm::DanceMovie& row, GameT
   DanceMovieConfigCell cue{.gametype = type,
                            .time = row.time,
                            .timelen = row.timelen,
-                           .uiname = KindOf(row.uiname),
+                           .uiname = CueKindOf(row.uiname),
                            .movetime = row.movetime,
                            .type = row.type,
                            .ext = row.ext,

@@ -22,7 +22,7 @@ namespace {
 using Renaming = std::map<int, int>;  // recorded dancers' numbers -> new numbers
 using OwnSlot = Qm::CS_PacketRoomSlotUserInfoRes;
 
-std::string ShippedFile(DanceMovieMgr::GameType type) {
+std::string PackagedRecordingPath(DanceMovieMgr::GameType type) {
   using enum DanceMovieMgr::GameType;
   const bool hasOwn = type == dance || type == music || type == paopao;
   return "DanceMovie/" + DanceMovieConfigCell::NameOf(hasOwn ? type : taigu) + ".bytes";
@@ -118,15 +118,15 @@ void DanceMovieMgr::PutPlayerIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> b
   if (!baseinfo) ThrowNoObject(typeid(Qm::PacketBaseInfo));
   const std::string path = getSavePath();
   Files::Delete(path);
-  const auto shipped = Common::ResourceLoader::Load<TextAsset>(ShippedFile(gamemovietype));
-  if (!shipped) throw DamagedRecording(ShippedFile(gamemovietype) + " cannot be loaded");
+  const auto shipped = Common::ResourceLoader::Load<TextAsset>(PackagedRecordingPath(gamemovietype));
+  if (!shipped) throw DamagedRecording(PackagedRecordingPath(gamemovietype) + " cannot be loaded");
   ByteReader header(shipped->bytes);
   const auto room = GetRoomInfo(header)->roominfo;
   const auto make = GameRecordManager::Modes().find(room ? static_cast<int>(room->gamemode) : 0);
   const auto recorder = make == GameRecordManager::Modes().end()
                             ? nullptr
                             : std::dynamic_pointer_cast<DanceRecorder>(make->second());
-  if (!recorder) return LogError(ShippedFile(gamemovietype) + " has an unknown mode");
+  if (!recorder) return LogError(PackagedRecordingPath(gamemovietype) + " has an unknown mode");
   recorder->Load(shipped->bytes);
 
   const RoleData& self = *RoleManager::Instance().SelfData();

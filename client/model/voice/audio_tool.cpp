@@ -15,25 +15,25 @@ std::string_view Head(const Bytes& bytes, int size) {
 }
 }  // namespace
 
-void AudioTool::LogLine(std::string text) {
+void AudioTool::LogOnMainThread(std::string text) {
   World::Post([text = std::move(text)] { Log(text); });
 }
 
 bool AudioTool::Init() {
   SCRIPTED_STATIC(AudioTool, Init);
-  LogLine("Begin init aac...");
+  LogOnMainThread("Begin init aac...");
   if (!InitAAC(kRate, 1)) return false;
-  LogLine("Init finish!");
+  LogOnMainThread("Init finish!");
   return true;
 }
 
 int AudioTool::EncodeAudio(const Bytes& pcmData, int& pcmSize, Bytes& destData) {
   const auto samples = Head(pcmData, pcmSize);
   if (samples.size() > msMaxBufferLength)
-    return LogLine(Format("Buffer size notenuge>{0}", samples.size())), 0;
+    return LogOnMainThread(Format("Buffer size notenuge>{0}", samples.size())), 0;
   const std::string block = EncodeAAC(samples);
   if (block.empty()) return pcmSize = 0;
-  if (block.size() > destData.size()) return LogLine("Dest buffer size not nenugth"), 0;
+  if (block.size() > destData.size()) return LogOnMainThread("Dest buffer size not nenugth"), 0;
   block.copy(destData.data(), block.size());
   pcmSize = static_cast<int>(samples.size());
   return static_cast<int>(block.size());
@@ -44,7 +44,7 @@ std::optional<Bytes> AudioTool::DecodeAudio(const Bytes& aacData, int& aacSize, 
   auto samples = DecodeAAC(blocks);
   resultPcmSize = 0;
   if (!samples || samples->size() > kMostDecoded) {
-    LogLine(Format("Result audio data size too more >{0}", samples ? std::ssize(*samples) : -1));
+    LogOnMainThread(Format("Result audio data size too more >{0}", samples ? std::ssize(*samples) : -1));
     return std::nullopt;
   }
   aacSize = static_cast<int>(blocks.size());

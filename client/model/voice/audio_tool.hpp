@@ -18,5 +18,5 @@ class AudioTool : public Object {
   static std::vector<float> ToFloats(const Bytes& pcm, int size);  // full scale is 1
 
   static inline ToolLog Log;
-  static void LogLine(std::string text);  // calls Log on the main thread, since it may be a script
+  static void LogOnMainThread(std::string text);  // calls Log on the main thread, since it may be a script
 };

@@ -19,7 +19,7 @@ AudioTranscodeThread::AudioTranscodeThread(bool isEncode) : mIsEncode(isEncode) 
 
 AudioTranscodeThread::~AudioTranscodeThread() { Join(); }
 
-void AudioTranscodeThread::Log(std::string info) { AudioTool::LogLine(std::move(info)); }
+void AudioTranscodeThread::Log(std::string info) { AudioTool::LogOnMainThread(std::move(info)); }
 
 void AudioTranscodeThread::Start(TranscodeCallBack callBack, TranscodeFinishCallBack finish) {
   Join();

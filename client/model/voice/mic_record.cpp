@@ -20,8 +20,8 @@ constexpr double kPatience = 2;      // seconds without samples until the device
 Maybe<MicRecord> MicRecord::Init() {
   SCRIPTED_STATIC(MicRecord, Init);
   auto devices = Microphone::Devices();
-  for (auto& name : devices) AudioTool::LogLine("device name = " + name);
-  if (devices.empty()) return AudioTool::LogLine("no mic device"), nullptr;
+  for (auto& name : devices) AudioTool::LogOnMainThread("device name = " + name);
+  if (devices.empty()) return AudioTool::LogOnMainThread("no mic device"), nullptr;
   auto* object = new Node("__MicRecrodObj__");
   World::KeepAcrossScenes(object);
   auto* source = object->Add<AudioSource>();
@@ -31,13 +31,13 @@ Maybe<MicRecord> MicRecord::Init() {
   recorder->mbReady = true;
   recorder->recordSamples.resize(kClipSamples);
   recorder->audioBuffer.resize(2 * kClipSamples);
-  AudioTool::LogLine("Init mic >Succeed");
+  AudioTool::LogOnMainThread("Init mic >Succeed");
   return recorder;
 }
 
 bool MicRecord::StartRecord(VoidCallBack onMicStart, OnFloatChange onGetVolume, OnEncodeBuffer onEncode) {
   SCRIPTED(MicRecord, StartRecord, onMicStart, onGetVolume, onEncode);
-  AudioTool::LogLine("MicRecord::StartRecord");
+  AudioTool::LogOnMainThread("MicRecord::StartRecord");
   if (!mbReady || IsOpen()) return false;
   mEncodeTool.Join();  // the previous run's block goes to its own callback
   mOnMicStart = onMicStart;
@@ -87,7 +87,7 @@ Routine MicRecord::CheckIfBegin() {
   mTotalPcmSize = 0;
   missing = 0;
   mLastRecordPos = Microphone::Position(mMicArray[0]);
-  AudioTool::LogLine(Format("mLastRecordPos:{0}", mLastRecordPos));
+  AudioTool::LogOnMainThread(Format("mLastRecordPos:{0}", mLastRecordPos));
   mLastRecordTime = Time::Real();
   mPatienceEnds = mLastRecordTime + kPatience;
   wasAway = isLost = false;
@@ -97,7 +97,7 @@ Routine MicRecord::CheckIfBegin() {
 
 void MicRecord::StopRecord() {
   SCRIPTED(MicRecord, StopRecord);
-  AudioTool::LogLine("MicRecord::StopRecord");
+  AudioTool::LogOnMainThread("MicRecord::StopRecord");
   if (!mbReady || !IsOpen()) return;
   if (beginning) Routines::Stop(std::exchange(beginning, nullptr));
   Microphone::Stop(mMicArray.at(0));
@@ -177,5 +177,5 @@ void MicRecord::EncodeCallBack(const Bytes& buff, int length, int pos, int begin
 
 void MicRecord::EncodeFinishCallBack() {
   mbRecordFinish = true;
-  AudioTool::LogLine("encode finish!");
+  AudioTool::LogOnMainThread("encode finish!");
 }

@@ -13,17 +13,17 @@
 
 CLASS(RecordPermission, LuaObjectBase);
 FIELDS(RecordPermission, _authType, focus, _mutex, SamplingRate, maxtime);
-METHODS(RecordPermission, TellRefused);
+METHODS(RecordPermission, TellMicrophoneRefused);
 NAMES_OF(RecordPermission::AuthType, OK, NO, UNKnown);
 
 namespace {
 constexpr double kSecondsToBegin = 3;  // a device that takes longer counts as refused
 
-void ShowDeviceLost() {
+void ShowMicrophoneLost() {
   constexpr float kTipSeconds = 3;
   TopUI::Instance().ShowTip(Texts::kCannotHearYou, kTipSeconds);
 }
-const bool tells = (MicRecord::whenLost = ShowDeviceLost, true);
+const bool tells = (MicRecord::whenLost = ShowMicrophoneLost, true);
 }  // namespace
 
 RecordPermission::RecordPermission() { Listen(MH_Activity, MA_Focus, {this, &RecordPermission::AppFocus}); }
@@ -33,7 +33,7 @@ void RecordPermission::AppFocus(Args args) {
   focus = args.Get<bool>(0);
 }
 
-void RecordPermission::TellRefused() { Box::Tell(Texts::kCannotHearYou); }
+void RecordPermission::TellMicrophoneRefused() { Box::Tell(Texts::kCannotHearYou); }
 
 void RecordPermission::Auth(MethodCallback1 meth) {
   SCRIPTED(RecordPermission, Auth, meth);
@@ -45,7 +45,7 @@ void RecordPermission::reTestAuth(MethodCallback1 meth) {
   // No test runs during singing, so the last result counts.
   const bool isRefused =
       Microphone::Devices().empty() || (Upstairs::AreVoiceMessagesBlocked() && _authType == AuthType::NO);
-  if (isRefused) return meth ? TellRefused() : void();
+  if (isRefused) return meth ? TellMicrophoneRefused() : void();
   if (Upstairs::AreVoiceMessagesBlocked()) return meth();
   if (_mutex) return;
   if (Microphone::IsRecording()) return meth();
@@ -83,5 +83,5 @@ void RecordPermission::RecordEnd(MethodCallback1 meth) {
   const bool isAllowed =
       heard && heard->Read(0, samples) && std::ranges::any_of(samples, [](float s) { return s != 0; });
   _authType = isAllowed ? AuthType::OK : AuthType::NO;
-  if (meth) isAllowed ? meth() : TellRefused();
+  if (meth) isAllowed ? meth() : TellMicrophoneRefused();
 }

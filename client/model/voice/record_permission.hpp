@@ -18,7 +18,7 @@ class RecordPermission : public Singleton<RecordPermission>, public Ears {
   void Auth(MethodCallback1 meth);
   void reTestAuth(MethodCallback1 meth);  // ignores the last result, except during singing
   void AppFocus(Args args);
-  static void TellRefused();
+  static void TellMicrophoneRefused();
 
   AuthType _authType = AuthType::UNKnown;
   bool focus = true, _mutex = false;  // `_mutex`: a test runs

@@ -150,13 +150,13 @@ void DanceGame1v1ResultWindow::onAnimFinish(Args args) {
     if (rightScore->IsActive()) rightScore->Run(TopNumWalk(rightScore, 0, _rightPacketRecord->score));
   } else if (value == kPoints) {
     CheckLvUp();
-    ShowChange();
+    ShowPointsChange();
     points->Run(
         TopNumWalk(points, PointsOf(_minedata), PointsOf(_minedata) + _minePacketRecord->ladderpoint));
   }
 }
 
-void DanceGame1v1ResultWindow::ShowChange() {
+void DanceGame1v1ResultWindow::ShowPointsChange() {
   const int gain = _minePacketRecord->ladderpoint;
   const bool hasLost = std::max({0, _leftPacketRecord->ladderpoint, _rightPacketRecord->ladderpoint}) > gain;
   change->SetText(Format(hasLost ? "[FF6770FF]-{0}[-]" : "[6EFE68FF]+{0}[-]", std::abs(gain)));
@@ -252,7 +252,7 @@ void DanceGame1v1ResultWindow::ShowFinalScores() {
   leftScore->SetText(std::to_string(_leftPacketRecord->score));
   rightScore->SetText(std::to_string(_rightPacketRecord->score));
   points->SetText(std::to_string(PointsOf(_minedata) + _minePacketRecord->ladderpoint));
-  ShowChange();
+  ShowPointsChange();
   ShowWinner();
   for (auto* word : {"down/leftresult", "down/rightresult"})
     GetChildComponent<ClipPlayer>(word)->SetTime("stamp", kUntilTheShake);

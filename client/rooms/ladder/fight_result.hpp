@@ -42,7 +42,7 @@ class DanceGame1v1ResultWindow : public UIWindow {
   void FindRecords();
   void ShowSide(const std::string& side, const LadderMgr::Fighter& fighter, const Record& own,
                 const Record& rivals, bool hasEscaped);
-  void ShowChange();
+  void ShowPointsChange();
   void ShowWinner();
   void ShowFinalScores();
   void Shake(Args);

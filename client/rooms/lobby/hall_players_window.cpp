@@ -34,7 +34,7 @@ void Forget() {
 }
 const AccountChangeCleanup kPlace(&Forget);
 
-void CloseAndForget() {
+void CloseAndResetLists() {
   Forget();
   UIManager::CloseWindow("HallPlayersWindow");
 }
@@ -63,7 +63,7 @@ std::vector<MenuButton> MenuFor(int usersn, bool isFriend, bool hasGuild) {
     add(Helper::GetLanguage(Texts::kInviteToGuild), [=] { GuildManager::Instance().inviteUserReq(usersn); });
   add(Helper::GetLanguage(kGoToTheirRoom), [=] {
     GameNetHandler::Instance().GoToPlayerRoom({usersn});
-    CloseAndForget();
+    CloseAndResetLists();
   });
   return menu;
 }
@@ -181,7 +181,7 @@ void HallPlayersWindow::OnSelectPlayerItem(HallPlayerItem* item) {
 
 void HallPlayersWindow::OnClickClose(Node* go) {
   SCRIPTED(HallPlayersWindow, OnClickClose, go);
-  CloseAndForget();
+  CloseAndResetLists();
 }
 
 void HallPlayersWindow::OnUserListRes(const Bytes& ms) {

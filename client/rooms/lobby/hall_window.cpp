@@ -48,7 +48,7 @@ bool HasPlaceToDance(const PacketRoomInfo& room) {
 }
 
 // The grid's sort key.
-std::string CellName(const PacketRoomInfo& room) {
+std::string CellSortKey(const PacketRoomInfo& room) {
   const int order = room.roomtopcode == kGreatTopItem ? 7 : room.roomtopcode == kTopItem ? 8 : 9;
   return Format("room_{0}_{1:00}", order, room.roomno);
 }
@@ -204,7 +204,7 @@ RoomInfoItem& HallWindow::Cell(std::size_t index) {
 void HallWindow::Show(std::size_t index, const std::shared_ptr<PacketRoomInfo>& room) {
   RoomInfoItem& cell = Cell(index);
   cell.coming = room;
-  cell.m_Root->name = CellName(*room);
+  cell.m_Root->name = CellSortKey(*room);
   cell.Open();
 }
 

@@ -31,7 +31,7 @@ ResultItem::ResultItem(Node* root) : ChildWindow(root) {
   Node* anim = FindChild("anim");
   if (!anim) return;  // a team's row has none
   _animator = anim->Get<Animator>();
-  FindBasics(anim);
+  FindBasicWidgets(anim);
   _perfect = GetChildComponent<Label>("anim/LabelPerfect");
   _combo = GetChildComponent<Label>("anim/LabelMaxComb");
   _great = GetChildComponent<Label>("anim/LabelGreat");
@@ -41,7 +41,7 @@ ResultItem::ResultItem(Node* root) : ChildWindow(root) {
   _selfTag = GetChild("anim/SelfTag");
 }
 
-void ResultItem::FindBasics(Node* parent) {
+void ResultItem::FindBasicWidgets(Node* parent) {
   _icon = Helper::GetElement<Image>(parent, "Icon");
   _name = Helper::GetElement<Label>(parent, "LabelName");
   _level = Helper::GetElement<Label>(parent, "LabelLevel");
@@ -67,7 +67,7 @@ Held<Qm::PacketBaseInfo> ResultItem::PlayerOf(std::shared_ptr<Qm::PacketRecord> 
   return player;
 }
 
-Held<Qm::PacketBaseInfo> ResultItem::ShowBasics(const std::shared_ptr<Qm::PacketRecord>& record) {
+Held<Qm::PacketBaseInfo> ResultItem::ShowPlayerAndScore(const std::shared_ptr<Qm::PacketRecord>& record) {
   auto player = PlayerOf(record);
   if (!player) return nullptr;
   RoleData::GetHeadIcon(player->usersn, _icon.get(), player->icon, player->headurl, player->headmd5);
@@ -81,7 +81,7 @@ Held<Qm::PacketBaseInfo> ResultItem::ShowBasics(const std::shared_ptr<Qm::Packet
 
 void ResultItem::SetInfo(std::shared_ptr<Qm::PacketRecord> record, int index) {
   SCRIPTED(ResultItem, SetInfo, record, index);
-  auto player = ShowBasics(record);
+  auto player = ShowPlayerAndScore(record);
   if (!player || !_animator) return;
   _perfect->SetText(std::to_string(record->perfect));
   _combo->SetText(std::to_string(record->max_combo));
@@ -99,9 +99,9 @@ void ResultItem::startAnim() {
   if (_animator) _animator->Play("rankitemrun");
 }
 
-ResultItemTeam::ResultItemTeam(Node* root) : ResultItem(root) { FindBasics(root); }
+ResultItemTeam::ResultItemTeam(Node* root) : ResultItem(root) { FindBasicWidgets(root); }
 
 void ResultItemTeam::SetInfo(std::shared_ptr<Qm::PacketRecord> record) {
   SCRIPTED(ResultItemTeam, SetInfo, record);
-  ShowBasics(record);
+  ShowPlayerAndScore(record);
 }

@@ -21,8 +21,8 @@ class ResultItem : public ChildWindow {
   Ref<Animator> _animator;
 
  protected:
-  void FindBasics(Node* parent);
-  Held<Qm::PacketBaseInfo> ShowBasics(const std::shared_ptr<Qm::PacketRecord>& record);
+  void FindBasicWidgets(Node* parent);
+  Held<Qm::PacketBaseInfo> ShowPlayerAndScore(const std::shared_ptr<Qm::PacketRecord>& record);
 };
 
 // The shorter row of a team's list.

@@ -94,7 +94,7 @@ void DanceWaitingWindow::UpdateUI() {
   ShowNextRound();
   ShowButtons();
   ShowTeams();
-  ShowPlaces();
+  ShowSlotPlates();
 }
 
 void DanceWaitingWindow::ShowNextRound() {
@@ -147,7 +147,7 @@ void DanceWaitingWindow::ShowTeams() {
 }
 
 // The master closes and reopens a slot by its plate.
-void DanceWaitingWindow::ShowPlaces() {
+void DanceWaitingWindow::ShowSlotPlates() {
   for (int slot = 0; slot < std::min<int>(Room::kDancers, std::ssize(Here().Players)); ++slot) {
     Node* plate = GetChild("FreePads")->Child(slot);
     const bool isClosed = Here().Players[slot]->slotstate == Qm::SLOT_STATE::STATE_CLOSE;

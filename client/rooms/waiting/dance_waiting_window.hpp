@@ -34,6 +34,6 @@ class DanceWaitingWindow : public RoomWindow {
   void ShowNextRound();
   void ShowButtons();
   void ShowTeams();
-  void ShowPlaces();
+  void ShowSlotPlates();
   void JoinTeam(Qm::TEAMIDX team);
 };

@@ -60,7 +60,7 @@ void RoomWindow::ShowMoney(bool shown) {
 
 void RoomWindow::OnInit() {
   SCRIPTED(RoomWindow, OnInit);
-  InitCorners();
+  BindCornerButtons();
   leftGO = GetChild("Container/Left");
   doubleredDot = GetChild("Container/TopLeft/ButtonItems/RedDot");
   GetChild(kList + "/Grid/PlayerItem")->SetActive(false);
@@ -74,7 +74,7 @@ void RoomWindow::OnInit() {
   OnTap("Container/BottomRight/Grid/Interact", {this, &RoomWindow::OnInteract});
 }
 
-void RoomWindow::InitCorners() {
+void RoomWindow::BindCornerButtons() {
   topRightGO = GetChild("Container/TopRight");
   bottomRightGO = GetChild("Container/BottomRight");
   btnMenu = GetChild("Container/TopLeft/ButtonMenu");

@@ -53,7 +53,7 @@ class RoomWindow : public UIWindow {
   static Room& Here();  // throws outside rooms
   static bool IsMaster();
   static void ShowMoney(bool shown);
-  void InitCorners();  // also called by windows with their own list and buttons
+  void BindCornerButtons();  // also called by windows with their own list and buttons
   void UpdateRideButtons();
 
  private:

@@ -35,7 +35,7 @@ void CheckoutWindow::Wear(std::vector<int> itemIds) { SCRIPTED(CheckoutWindow, W
 
 std::vector<Ref<CartItem>> CheckoutWindow::AddLines(std::vector<int> itemIds) {
   SCRIPTED(CheckoutWindow, AddLines, itemIds);
-  ShopDataManager::Instance().ZeroTotals();
+  ShopDataManager::Instance().ResetDiscountTotals();
   std::vector<Ref<CartItem>> lines;
   for (int id : itemIds) {
     auto entries = ShopDataManager::Instance().GetItemShops(id);
@@ -108,7 +108,7 @@ void CheckoutWindow::UpdateTotals() {
 void CheckoutWindow::SendPurchase() {
   SCRIPTED(CheckoutWindow, SendPurchase);
   if (std::exchange(waiteMsg, true)) return;
-  const auto batch = BatchOf(_AskSelectItems);
+  const auto batch = ToShopBatch(_AskSelectItems);
   const int card = IsCouponApplied() ? _CutOffCardId : 0;
   if (shoptype == kOfABaby) {
     payment.Ask<Qm::CS_PacketBabyAvatarBuyReq>([&](auto& request) {
@@ -147,7 +147,7 @@ void CheckoutWindow::Leave(const std::string& tip, MsgAction news) {
 
 void CheckoutWindow::OnReturn() {
   SCRIPTED(CheckoutWindow, OnReturn);
-  ShopDataManager::Instance().ZeroTotals();
+  ShopDataManager::Instance().ResetDiscountTotals();
   _AskSelectItems.clear();
   Qm::UIManager::CloseWindow(Name(), true);
 }

@@ -70,7 +70,7 @@ void FriendChoiceWindow::OnClickInputMessage() {
 void FriendChoiceWindow::Finish() {
   auto& shop = ShopDataManager::Instance();
   RoleManager::Instance().Cart->ClearCart();
-  shop.ZeroTotals();
+  shop.ResetDiscountTotals();
   shop.SelectShopItemNums.clear();
   Qm::UIManager::CloseWindow(Name(), true);
   ClientMsgDispatcher::Instance().Dispatch(MH_Shop, MA_Shop, {});

@@ -80,14 +80,14 @@ void GiftGiving::OnClickGiftGiving() {
   const auto self = RoleManager::Instance().SelfData();
   if (_CostDiamond && std::cmp_less(self->Diamond, _CostDiamond)) return Box::Tell(Texts::kTooFewDiamonds);
   if (_CostGold && std::cmp_less(self->Gold, _CostGold)) return Box::Tell(Texts::kTooLittleGold);
-  if (gifttype == kCart) SendCart(*receiver);
-  if (gifttype == kOffer) SendOffer(*receiver);
+  if (gifttype == kCart) SendCartAsGift(*receiver);
+  if (gifttype == kOffer) SendOfferAsGift(*receiver);
 }
 
-void GiftGiving::SendCart(const FriendInfo& receiver) {
+void GiftGiving::SendCartAsGift(const FriendInfo& receiver) {
   for (int id : RoleManager::Instance().Cart->CartItems)
     if (!Suits(id, receiver)) return;
-  const auto batch = BatchOf(_SelectItems);
+  const auto batch = ToShopBatch(_SelectItems);
   const bool isAsked = payment.Ask<CS_PacketItemShopSendReq>([&](auto& request) {
     request.targetsn = receiver.usersn;
     request.shopbatch = batch;
@@ -98,7 +98,7 @@ void GiftGiving::SendCart(const FriendInfo& receiver) {
       "sendfriend", [batch] { AliCollection::consumeCoins(Helper::GetLanguage(kGiftForFriend), batch); });
 }
 
-void GiftGiving::SendOffer(const FriendInfo& receiver) {
+void GiftGiving::SendOfferAsGift(const FriendInfo& receiver) {
   const auto offer = ShopDataManager::Instance().GetZhekouItem(giftzhekouid);
   if (offer && !Suits(offer->itemcode, receiver)) return;
   UIManager::GetWindow<ShopWindow>()->BuyOffer(giftzhekouid, receiver.usersn, message);
@@ -119,7 +119,7 @@ void GiftGiving::OnClickCloseGiftGivingUI() {
   m_iChooseFriendId = kNobody;
   _CostDiamond = _CostGold = 0;
   message.clear();
-  ShopDataManager::Instance().ZeroTotals();
+  ShopDataManager::Instance().ResetDiscountTotals();
   UIManager::CloseWindow(Name(), true);
 }
 
@@ -159,7 +159,7 @@ void AskForGift::OnClickAskForGift() {
   if (!awaited.Begin()) return;
   const auto request = Message::New<CS_PacketItemShopTakeReq>();
   request->targetsn = m_iChooseFriendID;
-  request->shopbatch = BatchOf(_SelectItems);
+  request->shopbatch = ToShopBatch(_SelectItems);
   request->content = message;
   asked = request;
   Client::Channel().Send(asked);
@@ -176,6 +176,6 @@ void AskForGift::onAskForGiftRes(const Bytes& ms) {
 void AskForGift::OnClickCloseAskGiftUI() {
   SCRIPTED(AskForGift, OnClickCloseAskGiftUI);
   message.clear();
-  ShopDataManager::Instance().ZeroTotals();
+  ShopDataManager::Instance().ResetDiscountTotals();
   UIManager::CloseWindow(Name(), true);
 }

@@ -51,8 +51,8 @@ class GiftGiving : public FriendChoiceWindow {
 
  private:
   int& Chosen() override { return m_iChooseFriendId; }
-  void SendCart(const Qm::FriendInfo& receiver);
-  void SendOffer(const Qm::FriendInfo& receiver);
+  void SendCartAsGift(const Qm::FriendInfo& receiver);
+  void SendOfferAsGift(const Qm::FriendInfo& receiver);
   Payment payment;  // the cart's payment
 };
 

@@ -4,7 +4,7 @@
 // Items that the cart passes to the gift windows: by shop id, counts with their texts.
 using ShopSelection = std::map<int, std::map<int, std::string>>;
 
-inline std::shared_ptr<Qm::ShopBatch> BatchOf(const ShopSelection& selection) {
+inline std::shared_ptr<Qm::ShopBatch> ToShopBatch(const ShopSelection& selection) {
   auto batch = std::make_shared<Qm::ShopBatch>();
   for (auto& [shopID, choice] : selection) {
     if (choice.empty()) continue;

@@ -138,10 +138,10 @@ void ShopNormal::UpdateShopItems(bool repos) {
   for (int count : _SecondClassificationNum | std::views::take(_SelectFrist)) index += std::max(count, 1);
   ssc = _SecondClassificationIndex.at(static_cast<std::size_t>(index));
   searchkey.clear();
-  ShowClass(repos);
+  ShowCategory(repos);
 }
 
-ShopNormal::Entries ShopNormal::ShowClass(bool repos) {
+ShopNormal::Entries ShopNormal::ShowCategory(bool repos) {
   auto list = ShopDataManager::Instance().GetClassifications(ShopType, m_Shop->_Gender, ssc, _isSelfGender,
                                                              moneytype, ordertype, tagtype, searchkey);
   ssc == SC_Fine ? ShowFineShopItems(list, repos) : ShowShopItems(list, repos);
@@ -160,7 +160,7 @@ void ShopNormal::ShowShopItems(Entries list, bool repos) {
   ClientMsgDispatcher::Instance().Dispatch(MH_ShopItemSelect, MA_ShopItemSelect, {0});
   Fill(*loopSrollView, *_ShopItem, list, {this, &ShopNormal::OnRefreshItem});
   scrollView->onStoppedMoving.Set({this, &ShopNormal::OnFinish});
-  scrollView->onDragStarted.Set({this, &ShopNormal::StopShining});
+  scrollView->onDragStarted.Set({this, &ShopNormal::StopShineEffects});
   CallLater("OnFinish", kSecondsToFill);
 }
 
@@ -209,7 +209,7 @@ void ShopNormal::OnFinish() {
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(cell->itemName->IsVisible());
 }
 
-void ShopNormal::StopShining() {  // effects ignore clipping, so they stop while the list scrolls
+void ShopNormal::StopShineEffects() {  // effects ignore clipping, so they stop while the list scrolls
   for (auto& item : loopSrollView->itemsList)
     if (const auto cell = item->itemObj->Get<ShopItemInfo>()) cell->Shine(false);
 }
@@ -228,7 +228,7 @@ void ShopNormal::OnSerchCallBack(Args obj) {
   moneytype = obj.Get<int>(1);
   ordertype = obj.Get<int>(2);
   tagtype = obj.Get<int>(3);
-  _SearchList = ShowClass(true);
+  _SearchList = ShowCategory(true);
   if (_SearchList.empty()) TopUI::Instance().ShowTip(kNothingLikeThat);
 }
 

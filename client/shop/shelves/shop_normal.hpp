@@ -67,10 +67,10 @@ class ShopNormal : public LuaBehaviour, public RestorableComponent {
   virtual void OnRefresh();
 
  private:
-  Entries ShowClass(bool repos);  // shows a class with the current filters
+  Entries ShowCategory(bool repos);  // shows a class with the current filters
   void Fill(UIScrollViewLoop& cells, Node& cell, const Entries& list,
             const UIScrollViewLoop::DelegateHandler& fill);
-  void StopShining();
+  void StopShineEffects();
   std::vector<std::shared_ptr<void>> cellTemplates;
 };
 

@@ -34,7 +34,7 @@ constexpr int kMysteryOffers = 9081, kMysteryShop = 9082, kPartyOffers = 9083, k
 constexpr int kReportedRefreshCost = 20;
 
 std::string Path(const char* child) { return Format("Mask/BottomRight/Background/{0}", child); }
-int OfferOf(const Node& cell) { return ToNumber<int>(cell.name).value_or(0); }
+int OfferIdOf(const Node& cell) { return ToNumber<int>(cell.name).value_or(0); }
 bool IsFragment(const Item& item) { return item.Type == static_cast<int>(BIGTYPE::BIGTYPE_FRAG); }
 
 int ShortageText(const ShenmiShopDetail& row) {  // 0 if affordable, or if only the server can tell
@@ -147,7 +147,7 @@ void DrawnShopWindow::FillShopDetail(Node* cell, std::shared_ptr<ShenmiShopDetai
 
 void DrawnShopWindow::OnShowTips(Node* cell) {
   SCRIPTED(DrawnShopWindow, OnShowTips, cell);
-  const auto row = GetItemDetailInfoById(OfferOf(*cell));
+  const auto row = GetItemDetailInfoById(OfferIdOf(*cell));
   if (!row) return;
   const auto item = ItemCell::ThingOf(row->itemcode);
   Helper::OpenRoleDressing(item, [code = item->ID] { ItemCell::ShowTip(code); });
@@ -158,7 +158,7 @@ void DrawnShopWindow::OnShowTips(Node* cell) {
 void DrawnShopWindow::OnBuyClick(Node* button) {
   SCRIPTED(DrawnShopWindow, OnBuyClick, button);
   curBuyGo = button->Parent();
-  const auto row = GetItemDetailInfoById(OfferOf(*curBuyGo));
+  const auto row = GetItemDetailInfoById(OfferIdOf(*curBuyGo));
   if (!row) return;
   if (const int shortage = ShortageText(*row)) return TopUI::Instance().ShowTip(shortage);
   if (TellIfOwnedForGood(*ItemCell::ThingOf(row->itemcode)) || payment.IsOnItsWay()) return;

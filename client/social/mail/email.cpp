@@ -149,12 +149,12 @@ void Email::OnClickReadEmail(Node* go) {
 
 void Email::OnClioseEmail(bool b) {
   SCRIPTED(Email, OnClioseEmail, b);
-  if (!m_InBoxGoList.empty()) SaveReadingPlace();
+  if (!m_InBoxGoList.empty()) RememberScrollPosition();
   DistoryCloneGo();
   EmailManager::Ins().RequestEmailList();
 }
 
-void Email::SaveReadingPlace() { readingPlace.emplace(*GetChildComponent<ScrollView>(kView)); }
+void Email::RememberScrollPosition() { readingPlace.emplace(*GetChildComponent<ScrollView>(kView)); }
 
 void Email::onEmailListRes(const Bytes& ms) {
   SCRIPTED(Email, onEmailListRes, ms);
@@ -168,7 +168,7 @@ void Email::onEmailListRes(const Bytes& ms) {
   if (std::exchange(opensNewLetters, false) && !mail.ChekcShowSysEmailRedDot() &&
       mail.ChekcShowPlayerEmailRedDot())
     SelectTab(kPlayerTab);
-  if (hasRows) SaveReadingPlace();
+  if (hasRows) RememberScrollPosition();
   auto place = std::exchange(readingPlace, {});
   FillEmailList(tabIdx);
   if (place) place->Return(*GetChildComponent<ScrollView>(kView));
@@ -244,6 +244,6 @@ std::string Email::EmailSendTime(int sec) {
   SCRIPTED(Email, EmailSendTime, sec);
   using namespace Spans;
   const auto [age, unit] =
-      CountInOneUnit(sec, {{kDay, kDaysAgo}, {kHour, kHoursAgo}, {kMinute, kMinutesAgo}});
+      CountInLargestUnit(sec, {{kDay, kDaysAgo}, {kHour, kHoursAgo}, {kMinute, kMinutesAgo}});
   return age ? std::to_string(age) + Helper::GetLanguage(unit) : "";
 }

@@ -30,8 +30,8 @@ class Email : public UIWindow {
 
  private:
   void SelectTab(int tab);
-  void SaveReadingPlace();
-  std::optional<ReadingPlace> readingPlace;  // restored with the next list
-  bool isKnown = false;                      // letters received since opening
-  bool opensNewLetters = false;              // opens the tab with new letters, if no tab was requested
+  void RememberScrollPosition();
+  std::optional<SavedScrollPosition> readingPlace;  // restored with the next list
+  bool isKnown = false;                             // letters received since opening
+  bool opensNewLetters = false;                     // opens the tab with new letters, if no tab was requested
 };

@@ -87,15 +87,15 @@ void EmailGiftWindow::onEmailReadRes(const Bytes& ms) {
   FillEmailReward();
 }
 
-bool EmailGiftWindow::IsRequest() const { return readRes->noteinfo->type == NOTE_TYPE::NOTE_TYPE_TAKE; }
+bool EmailGiftWindow::IsGiftRequest() const { return readRes->noteinfo->type == NOTE_TYPE::NOTE_TYPE_TAKE; }
 
 void EmailGiftWindow::FillEmailReward() {
   SCRIPTED(EmailGiftWindow, FillEmailReward);
   FillEmailText();
-  GetChild(Path(kGiftArea))->SetActive(!IsRequest());
-  GetChild(Path(kRequestArea))->SetActive(IsRequest());
-  if (IsRequest()) CaculateCost();
-  FillAskForItem(GetChild(Path(IsRequest() ? kRequestArea : kGiftArea)));
+  GetChild(Path(kGiftArea))->SetActive(!IsGiftRequest());
+  GetChild(Path(kRequestArea))->SetActive(IsGiftRequest());
+  if (IsGiftRequest()) CaculateCost();
+  FillAskForItem(GetChild(Path(IsGiftRequest() ? kRequestArea : kGiftArea)));
 }
 
 void EmailGiftWindow::FillEmailText() {
@@ -104,7 +104,7 @@ void EmailGiftWindow::FillEmailText() {
                     request = Path(kRequestArea);
   GetChild(Path("EmailContent/Send"))->SetActive(!nick.empty());
   GetChildComponent<Label>(Path("EmailContent/Send/sendTo/name"))->SetText(nick);
-  ShowLetterText(Format("{0}/Content/contentlab", IsRequest() ? kRequestArea : kGiftArea));
+  ShowLetterText(Format("{0}/Content/contentlab", IsGiftRequest() ? kRequestArea : kGiftArea));
   OneCost = GetChild(request + "/OneCost");
   DoubleCost = GetChild(request + "/Cost");
   gold = GetChild(request + "/OneCost/gold");
@@ -178,14 +178,14 @@ void EmailGiftWindow::onEmailRewardSavRes(const Bytes& ms) {
   AliCollection::consumeForItems(Helper::GetLanguage(kMail), letter->noteinfo->pid, letter->noteinfo->pidcnt);
 }
 
-bool EmailGiftWindow::IsOpenRequest() {
+bool EmailGiftWindow::IsUnansweredRequest() {
   if (readRes->noteinfo->readflag) TopUI::Instance().ShowTip(kAnsweredAlready);
-  return !readRes->noteinfo->readflag && IsRequest();
+  return !readRes->noteinfo->readflag && IsGiftRequest();
 }
 
 void EmailGiftWindow::OnClickAccept(Node* go) {
   SCRIPTED(EmailGiftWindow, OnClickAccept, go);
-  if (!IsOpenRequest()) return;
+  if (!IsUnansweredRequest()) return;
   const int level = Helper::GetGlobalConfig("PAY_OTHERS_NEED_LEVEL");
   if (RoleManager::Instance().SelfData()->Level < level)
     return TopUI::Instance().ShowTip(Format(Helper::GetLanguage(kPayingNeedsLevel), level));
@@ -208,7 +208,7 @@ void EmailGiftWindow::onEmailSendRes(const Bytes& ms) {
 
 void EmailGiftWindow::OnClickRefuse(Node* go) {
   SCRIPTED(EmailGiftWindow, OnClickRefuse, go);
-  if (IsOpenRequest()) awaited.Ask([this] { EmailManager::Ins().RequestRefusePayEmail(emailId); });
+  if (IsUnansweredRequest()) awaited.Ask([this] { EmailManager::Ins().RequestRefusePayEmail(emailId); });
 }
 
 void EmailGiftWindow::onEmailRewardRefuseRes(const Bytes& ms) {

@@ -60,9 +60,9 @@ class EmailGiftWindow : public ReadingWindow {
   void FillEmailItemInfo(Node* rewardGo, int id);
 
  private:
-  bool IsRequest() const;
-  bool IsOpenRequest();   // if not, shows the reason
-  void DeleteAndClose();  // deletes the letter
+  bool IsGiftRequest() const;
+  bool IsUnansweredRequest();  // if not, shows the reason
+  void DeleteAndClose();       // deletes the letter
   // Ends the wait for an answer. On success shows the tip and closes the window.
   bool Settle(Qm::ret_error_code result, int tip);
   AwaitedAnswer awaited{[this](bool isGranted) {

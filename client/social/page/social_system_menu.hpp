@@ -68,5 +68,5 @@ class SocialSystemMenu : public UIWindow {
   int lastpersonalboard = 0;
 
  private:
-  bool Allows(BtnSlot slot) const;
+  bool AllowsEntry(BtnSlot slot) const;
 };

@@ -34,7 +34,7 @@ std::string TextAt(const Args& pars, std::size_t i) {
   return i < pars.size() && pars[i].Is<std::string>() ? pars[i].To<std::string>() : std::string();
 }
 
-std::string UsualTitle(bool asks) {
+std::string DefaultTitle(bool asks) {
   return asks ? Helper::GetLanguage("box_question") : Helper::GetLanguage(Texts::kGoodToKnow);
 }
 
@@ -55,7 +55,7 @@ Value BoxWindow::ReadTexts(const Args& pars, bool mayAsk) {
   const bool titled = pars.size() > 2 || (pars.size() == 2 && pars[1].Is<std::string>());
   if (!pars.size()) throw std::runtime_error(Name() + " needs a text");
   const std::size_t callback = titled ? 2 : 1;
-  m_TitleText = titled ? TextAt(pars, 0) : UsualTitle(mayAsk && callback < pars.size());
+  m_TitleText = titled ? TextAt(pars, 0) : DefaultTitle(mayAsk && callback < pars.size());
   m_ShowText = TextAt(pars, titled ? 1 : 0);
   return callback < pars.size() ? pars[callback] : Value();
 }
@@ -127,7 +127,7 @@ void MessageBoxCountDownWindow::OnOpen(Args pars) {
   m_CountDown = pars.Get<int>(1);
   m_StartTime = Time::Real();
   m_IsReturn = false;
-  m_TitleText = UsualTitle(true);
+  m_TitleText = DefaultTitle(true);
   m_ShowText = TextAt(pars, 0);
   m_CallBack = pars.size() == 3 ? CallbackOf<OnBoolChange>(pars[2]) : nullptr;
   ShowBox(static_cast<bool>(m_CallBack), {this, &MessageBoxCountDownWindow::OnOKClick},

@@ -31,12 +31,12 @@ void PopupMenuWindow::OnInit() {
   _grid = GetChildComponent<Grid>("Container/BL/BG/Grid");
   _buttonPfb = GetChild("Container/BL/BG/Grid/Button");
   _bgHeight = _background->Height();
-  OnTap("Container", {this, &PopupMenuWindow::OnTapBeside});
-  ListenerOf("Container")->onPress.Set({this, &PopupMenuWindow::OnPressBeside});
+  OnTap("Container", {this, &PopupMenuWindow::OnTapOutside});
+  ListenerOf("Container")->onPress.Set({this, &PopupMenuWindow::OnPressOutside});
 }
 
-void PopupMenuWindow::OnTapBeside(Node*) { Qm::UIManager::CloseWindow(Name(), true); }
-void PopupMenuWindow::OnPressBeside(Node* container, bool) { OnTapBeside(container); }
+void PopupMenuWindow::OnTapOutside(Node*) { Qm::UIManager::CloseWindow(Name(), true); }
+void PopupMenuWindow::OnPressOutside(Node* container, bool) { OnTapOutside(container); }
 
 void PopupMenuWindow::OnOpen(Args pars) {
   SCRIPTED(PopupMenuWindow, OnOpen, pars);

@@ -19,8 +19,8 @@ class PopupMenuWindow : public UIWindow {
 
  private:
   void OnButton(Node* button);
-  void OnTapBeside(Node*);
-  void OnPressBeside(Node*, bool);
+  void OnTapOutside(Node*);
+  void OnPressOutside(Node*, bool);
   void Place(Vector2 finger);
   Ref<Sprite> _background;
   Ref<Grid> _grid;

@@ -63,7 +63,7 @@ class AdditiveMediaBag {
 
   void AddDataToEnd(const T& item) {
     if (datas.empty())
-      BeginWithOne();
+      StartFirstPage();
     else
       ++pages[pages.size() > 1 && pages.back() == 0 ? pages.size() - 2 : pages.size() - 1];
     datas.push_back(item);
@@ -74,7 +74,7 @@ class AdditiveMediaBag {
   void AddDataToBegin(const T& item) {
     if (pages.empty() || awaited == 1) return;  // the first page will contain it
     if (datas.empty())
-      BeginWithOne();
+      StartFirstPage();
     else
       ++pages[0];
     datas.insert(datas.begin(), item);
@@ -128,7 +128,7 @@ class AdditiveMediaBag {
     auto known = std::ranges::find(datas, id(item), id);
     if (id(item) && known != datas.end()) Erase(known, known);
   }
-  void BeginWithOne() {
+  void StartFirstPage() {
     pages.resize(std::max<std::size_t>(pages.size(), 1));
     pages[0] = 1;
     pages.push_back(0);

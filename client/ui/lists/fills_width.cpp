@@ -44,11 +44,11 @@ class FillsWidth : public Component {
     }
     for (Node* child : node->Children()) {
       const auto grid = child->Get<Grid>();
-      if (const auto shelves = child->Get<Table>()) Widen(*shelves, more);
-      if (Lengthen(*child, more)) continue;
+      if (const auto shelves = child->Get<Table>()) WidenCells(*shelves, more);
+      if (WidenRow(*child, more)) continue;
       const float before = beside;
       if (grid) grid->cellWidth += 2 * std::exchange(beside, 0.f);
-      if (grid && !Widen(*grid, more)) continue;
+      if (grid && !WidenCells(*grid, more)) continue;
       if (grid) CenterTwoColumns(*grid);
       child->SetLocalPosition(child->LocalPosition() + Vector3(beside - before - more / 2, 0, 0));
     }
@@ -60,16 +60,16 @@ class FillsWidth : public Component {
     loop->LayOut();
   }
 
-  static bool Lengthen(const Node& row, float more) {
+  static bool WidenRow(const Node& row, float more) {
     const auto widget = row.Get<Widget>();
     if (widget) widget->SetWidth(widget->Width() + static_cast<int>(more));
     return widget;
   }
 
   // Returns true if the grid's lines begin at the left.
-  bool Widen(Grid& grid, float more) const {
+  bool WidenCells(Grid& grid, float more) const {
     if (grid.maxPerLine == 1) {
-      for (Node* cell : grid.node->Children()) Lengthen(*cell, more);
+      for (Node* cell : grid.node->Children()) WidenRow(*cell, more);
       return false;
     }
     if (grid.maxPerLine > 1) Share(grid.maxPerLine, grid.cellWidth, more);
@@ -86,10 +86,10 @@ class FillsWidth : public Component {
   }
 
   // Widens shelves that lie one below the other, each with a grid of its own.
-  void Widen(Table& shelves, float more) const {
+  void WidenCells(Table& shelves, float more) const {
     for (Node* shelf : shelves.node->Children()) {
-      Lengthen(*shelf, more);
-      if (const auto grid = shelf->GetInChildren<Grid>()) Widen(*grid, more);
+      WidenRow(*shelf, more);
+      if (const auto grid = shelf->GetInChildren<Grid>()) WidenCells(*grid, more);
     }
     shelves.Reposition();
   }
@@ -104,9 +104,9 @@ class FillsWidth : public Component {
   }
 
   Ref<UIScrollViewLoop> loop;
-  std::optional<ReadingPlace> place;  // kept until the player scrolls
-  float loopWidth = 0;                // current cell width
-  float beside = 0;                   // margin at each side of two columns
+  std::optional<SavedScrollPosition> place;  // kept until the player scrolls
+  float loopWidth = 0;                       // current cell width
+  float beside = 0;                          // margin at each side of two columns
 };
 
 }  // namespace

@@ -18,9 +18,9 @@ Vector2 PlaceOf(const Node& row, const ScrollView& view) {
   return {view.CanMoveHorizontally() ? place.x + seen.z / 2 : 0,
           view.CanMoveVertically() ? place.y - seen.w / 2 : 0};
 }
-float FromStart(Vector2 place) { return std::round(place.x - place.y); }
+float DistanceFromStart(Vector2 place) { return std::round(place.x - place.y); }
 
-std::string WordsOf(const Node& row) {
+std::string TextWithoutDigits(const Node& row) {
   std::string words;
   for (auto* label : row.AllInChildren<Label>())
     for (char c : label->Text())
@@ -28,7 +28,7 @@ std::string WordsOf(const Node& row) {
   return words;
 }
 
-Rows RowsIn(const ScrollView& view) {
+Rows RowPositions(const ScrollView& view) {
   const auto grid = view.node->GetInChildren<Grid>();
   if (!grid) return {};
   const auto rows = grid->ChildList();
@@ -42,10 +42,10 @@ Rows RowsIn(const ScrollView& view) {
     return places;
   };
   Rows named = by([](const Node& row) { return row.name; });
-  return named.size() == rows.size() ? named : by(WordsOf);
+  return named.size() == rows.size() ? named : by(TextWithoutDigits);
 }
 
-void MoveBack(ScrollView& view, Vector2 way) {
+void ScrollBackBy(ScrollView& view, Vector2 way) {
   view.StopMoving();
   view.MoveBy(way);
   view.InvalidateBounds();
@@ -53,34 +53,34 @@ void MoveBack(ScrollView& view, Vector2 way) {
   view.UpdateBars();
 }
 
-std::function<void(ScrollView&)> BackToRow(const ScrollView& view) {
+std::function<void(ScrollView&)> MakeRowRestorer(const ScrollView& view) {
   constexpr float kAtTheStart = 0.001f;
   if (const Vector2 share = view.GetPosition(); std::max(share.x, share.y) < kAtTheStart)
     return &ScrollView::ResetPosition;  // stays at the start, to show new rows
-  Rows seen = RowsIn(view);
+  Rows seen = RowPositions(view);
   const Vector2 size = view.GetPanel()->ViewSize();
   std::erase_if(seen, [&](auto& row) {
     return row.second.x < 0 || row.second.x > size.x || row.second.y > 0 || row.second.y < -size.y;
   });
   return [seen, size, scrolled = view.GetPanel()->ClipOffset()](ScrollView& again) {
     std::vector<std::pair<Vector2, Vector2>> left;  // old and new places
-    for (auto& [row, place] : RowsIn(again))
+    for (auto& [row, place] : RowPositions(again))
       if (const auto before = seen.find(row); before != seen.end()) left.emplace_back(before->second, place);
     // Follows the row that moved least, since single rows may change their rank. With another width all rows
     // wrap anew, so it follows the first one.
     const bool isAsWide = again.GetPanel()->ViewSize() == size;
     const auto read = std::ranges::min_element(left, {}, [&](auto& row) {
       return isAsWide ? std::pair(glm::length(row.first - row.second), 0.f)
-                      : std::pair(FromStart(row.first), FromStart(row.second));
+                      : std::pair(DistanceFromStart(row.first), DistanceFromStart(row.second));
     });
-    MoveBack(again,
-             read == left.end() ? again.GetPanel()->ClipOffset() - scrolled : read->first - read->second);
+    ScrollBackBy(again,
+                 read == left.end() ? again.GetPanel()->ClipOffset() - scrolled : read->first - read->second);
   };
 }
 
 }  // namespace
 
-ReadingPlace::Look ReadingPlace::LookOf(const ScrollView& view) {
+SavedScrollPosition::Look SavedScrollPosition::ReadScrollState(const ScrollView& view) {
   const Vector2 scrolled = view.GetPanel()->ClipOffset();
   if (const auto list = ScrollList::Of(view)) return {scrolled, static_cast<float>(list->totalcellnum)};
   if (const auto loop = view.node->Get<UIScrollViewLoop>())
@@ -88,7 +88,7 @@ ReadingPlace::Look ReadingPlace::LookOf(const ScrollView& view) {
   return {scrolled, view.Bounds().width + view.Bounds().height};
 }
 
-ReadingPlace::ReadingPlace(ScrollView& view) : left(LookOf(view)) {
+SavedScrollPosition::SavedScrollPosition(ScrollView& view) : left(ReadScrollState(view)) {
   if (const auto list = ScrollList::Of(view))
     back = [place = list->GetProgress()](ScrollView& again) { ScrollList::Of(again)->SetProgress(place); };
   else if (const auto loop = view.node->Get<UIScrollViewLoop>())
@@ -96,17 +96,17 @@ ReadingPlace::ReadingPlace(ScrollView& view) : left(LookOf(view)) {
       again.node->Need<UIScrollViewLoop>()->ScrollTo(place);
     };
   else
-    back = BackToRow(view);
+    back = MakeRowRestorer(view);
 }
 
-bool ReadingPlace::IsUnchanged(const ScrollView& view) const {
-  const Look now = LookOf(view);
+bool SavedScrollPosition::IsUnchanged(const ScrollView& view) const {
+  const Look now = ReadScrollState(view);
   return glm::length(now.scrolled - shown.scrolled) < 1 && std::abs(now.rows - shown.rows) < 1;
 }
 
-bool ReadingPlace::Return(ScrollView& view) {
-  if (!LookOf(view).rows) return false;
+bool SavedScrollPosition::Return(ScrollView& view) {
+  if (!ReadScrollState(view).rows) return false;
   back(view);
-  shown = LookOf(view);
+  shown = ReadScrollState(view);
   return true;
 }

@@ -43,7 +43,7 @@ void UIScrollAdjust::Repos() {
   if (!mScrollView || !mScrollView->GetPanel() || !node->ChildCount()) return;
   // The point to which momentum would carry the cells.
   Vector3 swing(mScrollView->CurrentMomentum() * mScrollView->momentumAmount, 0);
-  const Vector3 aim = PanelCenter() - SpringDampen(swing, 9, 2) * 0.01f;
+  const Vector3 aim = PanelCenter() - DecaySpeed(swing, 9, 2) * 0.01f;
   mShowChilds.clear();
   mShowIndex = 0;
   float nearest = std::numeric_limits<float>::max();

@@ -11,7 +11,9 @@ void UIScrollViewLoop::Init(Node* item, Args datas, IItemObj* onShow) {
        DelegateHandler([onShow](Node* object, Value data) { onShow->OnShowItem(object, data); }));
 }
 
-static bool IsSeen(const UIScrollViewLoop::Item& item) { return item->widget && item->widget->IsVisible(); }
+static bool IsItemVisible(const UIScrollViewLoop::Item& item) {
+  return item->widget && item->widget->IsVisible();
+}
 
 void UIScrollViewLoop::Init(Node* item, Args datas, DelegateHandler onShow) {
   SCRIPTED(UIScrollViewLoop, Init, item, datas, onShow);
@@ -58,7 +60,7 @@ bool UIScrollViewLoop::Refill(Args datas, const Number& numberOf) {
 
 void UIScrollViewLoop::LayOut() {
   for (auto& item : itemsList) {
-    item->gridPos = PlaceInGrid(item->dataIndex);
+    item->gridPos = GridPositionOf(item->dataIndex);
     PlaceBeside(item, item, 0);
   }
 }
@@ -70,7 +72,7 @@ float UIScrollViewLoop::DistanceBelowTop(const Item& item) const {
 }
 
 // Limits `below`, so that no gap opens at either end of the list.
-float UIScrollViewLoop::WithinEnds(const Item& item, float below) const {
+float UIScrollViewLoop::LimitToListEnds(const Item& item, float below) const {
   const auto panel = scrollView->GetPanel();
   const int perLine = std::max(maxPerLine, 1), line = item->dataIndex / perLine;
   const float height = item->widget->LocalSize().y, each = height + itemGap.y, soft = panel->ClipSoftness().y;
@@ -105,7 +107,7 @@ void UIScrollViewLoop::ScrollTo(Reading place) {
     read = itemsList.insert(itemsList.end(), first);
   }
   scrollView->StopMoving();
-  scrollView->MoveBy({0, DistanceBelowTop(*read) - WithinEnds(*read, place.below)});
+  scrollView->MoveBy({0, DistanceBelowTop(*read) - LimitToListEnds(*read, place.below)});
 }
 
 void UIScrollViewLoop::Update() {
@@ -120,21 +122,21 @@ void UIScrollViewLoop::Validate() {
     Name(item);
     itemsList.push_back(item);
   }
-  if (std::ranges::none_of(itemsList, IsSeen)) return;
+  if (std::ranges::none_of(itemsList, IsItemVisible)) return;
 
-  if (Item first = itemsList.front(); IsSeen(first)) {
+  if (Item first = itemsList.front(); IsItemVisible(first)) {
     if (first->dataIndex > 0) {
       Item item = Take();
       Fill(item, first->dataIndex - 1);
       PlaceBeside(item, first, 1);
       itemsList.insert(itemsList.begin(), item);
     }
-  } else if (itemsList.size() > 1 && !IsSeen(itemsList[1])) {
+  } else if (itemsList.size() > 1 && !IsItemVisible(itemsList[1])) {
     itemsList.erase(itemsList.begin());
     ReleaseItem(first);
   }
 
-  if (Item last = itemsList.back(); IsSeen(last)) {
+  if (Item last = itemsList.back(); IsItemVisible(last)) {
     if (last->dataIndex < static_cast<int>(datasList.size()) - 1) {
       Item item = Take();
       Fill(item, last->dataIndex + 1);
@@ -142,7 +144,7 @@ void UIScrollViewLoop::Validate() {
       Name(item);
       itemsList.push_back(item);
     }
-  } else if (itemsList.size() > 1 && !IsSeen(itemsList[itemsList.size() - 2])) {
+  } else if (itemsList.size() > 1 && !IsItemVisible(itemsList[itemsList.size() - 2])) {
     itemsList.pop_back();
     ReleaseItem(last);
   }
@@ -164,14 +166,14 @@ UIScrollViewLoop::Item UIScrollViewLoop::Take() {
   return item;
 }
 
-Vector2 UIScrollViewLoop::PlaceInGrid(int index) const {
+Vector2 UIScrollViewLoop::GridPositionOf(int index) const {
   const int line = maxPerLine ? index / maxPerLine : 0, place = maxPerLine ? index % maxPerLine : 0;
   return arrangement == Arrangement::Horizontal ? Vector2(place, line) : Vector2(line, place);
 }
 
 void UIScrollViewLoop::Fill(const Item& item, int index) {
   item->dataIndex = index;
-  item->gridPos = PlaceInGrid(index);
+  item->gridPos = GridPositionOf(index);
   if (OnItemInit) OnItemInit(item->itemObj.get(), datasList[static_cast<std::size_t>(index)]);
   item->itemObj->SetLocalPosition(Vector3(0));
 }

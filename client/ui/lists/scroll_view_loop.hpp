@@ -46,11 +46,11 @@ class UIScrollViewLoop : public LuaBehaviour {
  private:
   void Validate();
   Item Take();
-  Vector2 PlaceInGrid(int index) const;
+  Vector2 GridPositionOf(int index) const;
   void Fill(const Item& item, int index);
   void PlaceBeside(const Item& item, const Item& neighbour, float direction);
   float DistanceBelowTop(const Item& item) const;
-  float WithinEnds(const Item& item, float below) const;
+  float LimitToListEnds(const Item& item, float below) const;
   void ReleaseItem(const Item& item);
   void Name(const Item& item);
 

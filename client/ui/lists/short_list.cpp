@@ -9,7 +9,7 @@ void ArrangeRows(Maybe<Node> layout) {
 
 CLASS(TableUISet, Object);
 
-void TableUISet::Init(Node* layout, SetCell fill) {
+void TableUISet::Init(Node* layout, FillCellCallback fill) {
   SCRIPTED(TableUISet, Init, layout, fill);
   setcell = fill;
   original = Ref(layout)->Child(0);

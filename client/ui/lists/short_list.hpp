@@ -63,16 +63,16 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
 // called while it fills. Also used by scripts.
 class TableUISet : public Object {
  public:
-  using SetCell = Callback<void(int, Node*)>;
+  using FillCellCallback = Callback<void(int, Node*)>;
   TableUISet() = default;  // for scripts, which call Init
-  explicit TableUISet(Node* root, SetCell setcell = nullptr) { Init(root, std::move(setcell)); }
-  void Init(Node* root, SetCell setcell);
+  explicit TableUISet(Node* root, FillCellCallback setcell = nullptr) { Init(root, std::move(setcell)); }
+  void Init(Node* root, FillCellCallback setcell);
   void setData(int count);
 
  private:
   Ref<Node> original;
   std::vector<Ref<Node>> childs;
-  SetCell setcell;
+  FillCellCallback setcell;
   bool filling = false;
   std::deque<int> pending;
 };

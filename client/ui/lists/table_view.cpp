@@ -17,10 +17,10 @@ MAY_BE_NONE(ScrollList, Init, ticking);
 MAY_BE_NONE(ScrollList, InitOn, 2);
 
 namespace {
-struct OnView : Component {
+struct ScrollListLink : Component {
   Ref<ScrollList> list;
 };
-CLASS(OnView, Component);
+CLASS(ScrollListLink, Component);
 }  // namespace
 
 void ElementBase::reset() { SCRIPTED(ElementBase, reset); }
@@ -58,7 +58,7 @@ void ScrollList::Init(ScrollView* view, Widget* container, Widget* original, Obj
   board = container;
   element = original;
   host = dynamic_cast<ChatInfo::ChatWindowUpdate*>(ticking);
-  view->node->GetOrAdd<OnView>()->list = this;
+  view->node->GetOrAdd<ScrollListLink>()->list = this;
   view->wheelFactor = 0;
   element->node->SetActive(false);
   cellheight = element->Height();
@@ -68,7 +68,7 @@ void ScrollList::Init(ScrollView* view, Widget* container, Widget* original, Obj
 }
 
 Maybe<ScrollList> ScrollList::Of(const ScrollView& view) {
-  const auto own = view.node->Get<OnView>();
+  const auto own = view.node->Get<ScrollListLink>();
   return own ? own->list.get() : nullptr;
 }
 
@@ -157,7 +157,7 @@ std::vector<std::int64_t> ScrollList::EntriesIn(int row) const {
 
 // Returns a free cell that showed the same entries at this place, if any: a finger may be on it during a
 // refill, and must not end up on another entry.
-auto ScrollList::UnmovedCell(int row) -> Cells::iterator {
+auto ScrollList::FindUnmovedCell(int row) -> Cells::iterator {
   if (!numberOf || freeelementList.empty()) return freeelementList.end();
   const auto entries = EntriesIn(row);
   const float at = static_cast<float>(Top(row)) - ScrolledDistance();
@@ -172,7 +172,7 @@ void ScrollList::Show(int row) {
     cell = NewElement();
     cell->setObject(PrefabManager::Instantiate(element->node, board->node));
   } else {
-    auto free = UnmovedCell(row);
+    auto free = FindUnmovedCell(row);
     if (free == freeelementList.end()) free = std::ranges::find(freeelementList, row, &ElementBase::slot);
     if (free == freeelementList.end()) --free;
     cell = std::move(*free);
@@ -218,7 +218,7 @@ void ScrollList::CheckAllChatState(Value) {
   }
   auto missing = [&](int row) { return !std::ranges::count(elementList, row, &ElementBase::slot); };
   for (int row = first; row < end; ++row)
-    if (missing(row) && UnmovedCell(row) != freeelementList.end()) Show(row);
+    if (missing(row) && FindUnmovedCell(row) != freeelementList.end()) Show(row);
   for (int row = first; row < end; ++row)
     if (missing(row)) Show(row);  // in any free cell
   if (end == totalcellnum) OnBottomReached();

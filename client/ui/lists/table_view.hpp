@@ -78,7 +78,7 @@ class ScrollList : public Object {
  private:
   void Take(int rows, Args params);
   std::vector<std::int64_t> EntriesIn(int row) const;
-  Cells::iterator UnmovedCell(int row);
+  Cells::iterator FindUnmovedCell(int row);
   int Top(int row);  // the height of all rows before `row`
   int Height() { return Top(totalcellnum); }
   int RowAt(float height);  // the last row that begins at or above `height`

@@ -10,16 +10,16 @@ METHODS(Photograph, Take);
 
 namespace {
 
-class WithoutOverlay {
+class ScopedOverlayHider {
  public:
-  WithoutOverlay() { Show(false); }
-  ~WithoutOverlay() {
+  ScopedOverlayHider() { Show(false); }
+  ~ScopedOverlayHider() {
     Show(true);
     // Scripts hide the touch effects before a screenshot, and expect them to be shown again after it.
     if (const auto effects = TopTouchEffect::Instance()) effects->node->Parent()->SetActive(true);
   }
-  WithoutOverlay(const WithoutOverlay&) = delete;
-  WithoutOverlay& operator=(const WithoutOverlay&) = delete;
+  ScopedOverlayHider(const ScopedOverlayHider&) = delete;
+  ScopedOverlayHider& operator=(const ScopedOverlayHider&) = delete;
 
  private:
   static void Show(bool on) {
@@ -30,7 +30,7 @@ class WithoutOverlay {
 }  // namespace
 
 Routine Photograph::Take(Callback<void(std::shared_ptr<Texture>)> show) {
-  const WithoutOverlay alone;
+  const ScopedOverlayHider alone;
   co_await EndOfFrame();
   show(Screen::Copy());
 }

@@ -65,7 +65,7 @@ struct Span {
 };
 
 // Returns the free part of `row` beside the title of the node's window.
-Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
+Span SpanBesideTitle(const Node* inWindow, const Node* space, Span row) {
   constexpr float kCorner = 0.7f;  // prefers the left, as dialogs have their close button at the right
   while (inWindow->Parent() && !inWindow->Parent()->Get<InterfaceCamera>()) inWindow = inWindow->Parent();
   const float upperRow = InterfaceRoot::Size().y / 2 - kUpperRow;
@@ -82,7 +82,7 @@ Span BesideTitle(const Node* inWindow, const Node* space, Span row) {
 }
 
 // True if the window is closing, as dialogs do after a tip.
-bool IsClosing(const Node* inWindow) {
+bool IsWindowClosing(const Node* inWindow) {
   for (; inWindow; inWindow = inWindow->Parent())
     if (const auto panel = inWindow->Get<Panel>(); panel && !panel->takesTaps) return true;
   return false;
@@ -98,7 +98,8 @@ Ref<Node> Tip::Below() const {
 }
 
 Routine Tip::ShowWhenFree() {
-  while (messages.front().requestedIn == Time::Frames() || IsClosing(Below().get())) co_await NextFrame();
+  while (messages.front().requestedIn == Time::Frames() || IsWindowClosing(Below().get()))
+    co_await NextFrame();
   if (newest) newest->mayStay = false;
   const Message message = std::move(messages.front());
   messages.pop_front();
@@ -138,8 +139,8 @@ void Tip::PlaceTip(Label& label, Sprite& plate) {
       row.to = half.x - kCurrencies;
     const float words = label.PrintedSize().x;
     const auto holds = [&](Span beside) { return 2 * (beside.Width() - 2 * kEnds) > words * kUneven; };
-    Span beside = BesideTitle(below.get(), node->Parent(), row);
-    if (!holds(beside)) beside = BesideTitle(below.get(), node->Parent(), whole);  // over the currencies
+    Span beside = SpanBesideTitle(below.get(), node->Parent(), row);
+    if (!holds(beside)) beside = SpanBesideTitle(below.get(), node->Parent(), whole);  // over the currencies
     if (holds(beside)) {
       row = beside;
       label.SetWidth(std::min(label.Width(), static_cast<int>(beside.Width()) - 2 * kEnds));

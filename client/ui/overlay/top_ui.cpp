@@ -90,7 +90,7 @@ void TopUI::Show(std::vector<TopName> names) {
   SCRIPTED(TopUI, Show, names);
   SetVisible(names, true, true);
   if (Contains(names, TopName::MusicBox))
-    Upstairs::RunIfSwitchedOff("taiguo", 0, [this] { Hide({TopName::MusicBox}); });
+    Upstairs::RunIfFeatureOff("taiguo", 0, [this] { Hide({TopName::MusicBox}); });
 }
 
 std::vector<TopName> TopUI::Shown() const {

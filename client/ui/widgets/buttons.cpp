@@ -61,10 +61,10 @@ void SliderButton::Start() {
   bar = Helper::GetElement<Sprite>(node, "Bar");
   left = Helper::GetElement<Label>(node, "Titleleft");
   right = Helper::GetElement<Label>(node, "Titleright");
-  track->onSizeChanged.Add({this, &SliderButton::Arrange});
+  track->onSizeChanged.Add({this, &SliderButton::FitToTrack});
   started = true;
   toggle->SetValue(issel);
-  Arrange();
+  FitToTrack();
 }
 
 void SliderButton::SetIssel(bool on) {
@@ -86,7 +86,7 @@ void SliderButton::onClick() {
   if (!quiet && clicked) clicked(issel);
 }
 
-void SliderButton::Arrange() {
+void SliderButton::FitToTrack() {
   const float start = bar->node->LocalPosition().x;
   shortBar = static_cast<int>(kMargin - start);
   longBar = static_cast<int>(static_cast<float>(track->Width() - kMargin) - start);

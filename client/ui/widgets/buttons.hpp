@@ -33,7 +33,7 @@ class SliderButton : public LuaBehaviour {
   void Update() override;
 
  private:
-  void Arrange();  // fits the parts to the track's width
+  void FitToTrack();  // fits the parts to the track's width
   void Show();
   Ref<Toggle> toggle;
   Ref<Sprite> track, bar;

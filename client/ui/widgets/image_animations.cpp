@@ -114,7 +114,7 @@ Routine TextureFrames::Play() {
     const std::size_t frame = next % Count();
     next = (frame + 1) % Count();
     Show(frame);
-    co_await Seconds(SecondsOf(frame));
+    co_await Seconds(FrameDuration(frame));
   }
 }
 

@@ -46,7 +46,7 @@ class TextureFrames : public LuaBehaviour {
  protected:
   virtual std::size_t Count() const = 0;
   virtual void Show(std::size_t frame) = 0;
-  virtual float SecondsOf(std::size_t frame) const = 0;
+  virtual float FrameDuration(std::size_t frame) const = 0;
   virtual float FirstDelay() const { return 0; }
 
  private:
@@ -64,7 +64,7 @@ class UITextureAnimation : public TextureFrames {
  protected:
   std::size_t Count() const override { return textures.size(); }
   void Show(std::size_t frame) override;
-  float SecondsOf(std::size_t) const override { return 1 / frameRate; }
+  float FrameDuration(std::size_t) const override { return 1 / frameRate; }
 };
 
 // A UITextureAnimation with a time for each picture.
@@ -74,7 +74,7 @@ class UITextureAnimation2 : public UITextureAnimation {
   float firstDelay = 0;
 
  protected:
-  float SecondsOf(std::size_t frame) const override { return showTimes.at(frame); }
+  float FrameDuration(std::size_t frame) const override { return showTimes.at(frame); }
   float FirstDelay() const override { return firstDelay; }
 };
 
@@ -87,7 +87,7 @@ class TextureAnimation : public TextureFrames {
  protected:
   std::size_t Count() const override { return texures.size(); }
   void Show(std::size_t frame) override;
-  float SecondsOf(std::size_t) const override { return 1 / frameRate; }
+  float FrameDuration(std::size_t) const override { return 1 / frameRate; }
 };
 
 class TextureAnimationWithAlpha : public TextureAnimation {

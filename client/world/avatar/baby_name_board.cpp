@@ -74,13 +74,13 @@ float BabyNameBoard::PlacementRank(Vector3 player) {
 void BabyNameBoard::FindPlace(FreePlaces& places) {
   constexpr float kFarthest = 28;
   const Rect name = FreePlaces::Moved(PlaceOf(*nameLabel), -placed);
-  way = places.WayFor(name, kFarthest, way);
+  way = places.OffsetToFreePlace(name, kFarthest, way);
   if (!way) return Vanish();
   places.Take(FreePlaces::Moved(name, *way));
   if (placed != *way)
     panel->node->SetLocalPosition(panel->node->LocalPosition() +
                                   Vector3(*way - std::exchange(placed, *way), 0));
-  panel->SetAlpha(Faded(panel->GetAlpha(), true));
+  panel->SetAlpha(FadedAlpha(panel->GetAlpha(), true));
 }
 void BabyNameBoard::Vanish() {
   way.reset();

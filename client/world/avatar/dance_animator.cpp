@@ -165,13 +165,13 @@ void DanceAnimator::StopTeamOpen() {
 
 namespace {
 // Players who join late see the clip from `start`, or from its beginning if a third has passed.
-float StartOf(float length, float start) { return length / 3 < start ? 0 : start; }
+float LateJoinStart(float length, float start) { return length / 3 < start ? 0 : start; }
 }  // namespace
 
 bool DanceAnimator::PlayShowTime(bool danceend, float showtimetime, float starttime) {
   SCRIPTED(DanceAnimator, PlayShowTime, danceend, showtimetime, starttime);
   showTimeLength = showtimetime;
-  showTimeStart = StartOf(showtimetime, starttime);
+  showTimeStart = LateJoinStart(showtimetime, starttime);
   StopRoutine("PlayFailShowTime1");
   StartRoutine("PlayShowTime1", danceend);
   return true;
@@ -179,14 +179,14 @@ bool DanceAnimator::PlayShowTime(bool danceend, float showtimetime, float startt
 bool DanceAnimator::PlayShowtimeTeam(int index, bool danceend, float showtimetime, float starttime) {
   SCRIPTED(DanceAnimator, PlayShowtimeTeam, index, danceend, showtimetime, starttime);
   showTimeLength = showtimetime;
-  showTimeStart = StartOf(showtimetime, starttime);
+  showTimeStart = LateJoinStart(showtimetime, starttime);
   StartRoutine(index == 0 ? "PlayShowTimeTeam1" : "PlayShowTimeTeam2", danceend);
   return true;
 }
 bool DanceAnimator::PlayShowtimeCouple(int index, bool danceend, float showtimetime, float starttime) {
   SCRIPTED(DanceAnimator, PlayShowtimeCouple, index, danceend, showtimetime, starttime);
   showTimeLength = showtimetime;
-  showTimeStart = StartOf(showtimetime, starttime);
+  showTimeStart = LateJoinStart(showtimetime, starttime);
   coupleShowTime = Own(index == 1 ? "ql_Showtime_01" : "ql_Showtime_02");
   StartRoutine("PlayShowTimeCouple", danceend);
   return true;
@@ -205,9 +205,9 @@ Routine DanceAnimator::Show(std::string clip, float length, bool danceend) {
   showTime = true;
   Fade(clip, showTimeLength > 0 ? length / showTimeLength : 1, showTimeStart);
   co_await Seconds(showTimeLength - showTimeStart - kAhead);  // before the clip fades to idle
-  EndShow(danceend);
+  EndShowTime(danceend);
 }
-void DanceAnimator::EndShow(bool danceend) {
+void DanceAnimator::EndShowTime(bool danceend) {
   SetShowTimeEndFlag();
   if (danceend)
     StopDance(true, true);
@@ -250,5 +250,5 @@ Routine DanceAnimator::PlayFailShowTime1(bool danceend) {
     Fade(kIdle, 1);
     co_await Seconds(left);
   }
-  EndShow(danceend);
+  EndShowTime(danceend);
 }

@@ -47,7 +47,7 @@ class DanceAnimator : public LuaBehaviour {
   void Take();                                                       // moves the next motion to `current`
   void Enter();  // fades to `current`, at the position of the music
   Routine Show(std::string clip, float length, bool danceend);
-  void EndShow(bool danceend);
+  void EndShowTime(bool danceend);
 
   Timeline motions;  // upcoming
   MotionData current;

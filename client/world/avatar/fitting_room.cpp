@@ -18,7 +18,7 @@ Maybe<Role> Preview() {  // none until it has data
   const auto role = RoleManager::Instance().Extra();
   return role && role->Data() ? role : nullptr;
 }
-bool IsPart(const Item& item) { return item.Type == kAvatarPart || item.SubType == kSkin; }
+bool IsAvatarPart(const Item& item) { return item.Type == kAvatarPart || item.SubType == kSkin; }
 bool IsPet(const Item& item) { return item.Type == kPet || item.Type == kOldPet; }
 bool IsVehicle(const Item& item, int kind) { return item.Type == kVehicle && item.SubType == kind; }
 
@@ -57,7 +57,7 @@ bool FittingRoom::Wears(Thing item) {
   SCRIPTED_STATIC(FittingRoom, Wears, item);
   const auto role = Preview();
   if (!role) return false;
-  if (IsPart(*item)) return role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID;
+  if (IsAvatarPart(*item)) return role->Data()->Avatar.at(static_cast<std::size_t>(item->Site)) == item->ID;
   if (IsVehicle(*item, kRide)) return role->MountID() == item->ID;
   if (IsVehicle(*item, kThrone)) return role->BaozuoID() == item->ID;
   return IsPet(*item) && role->PetID() == item->ID;
@@ -66,7 +66,8 @@ bool FittingRoom::Wears(Thing item) {
 std::optional<bool> FittingRoom::IsTriedOn(Thing item) {
   SCRIPTED_STATIC(FittingRoom, IsTriedOn, item);
   if (!Preview()) return std::nullopt;
-  if (IsPart(*item)) return Wears(item) && BaseOutfit().at(static_cast<std::size_t>(item->Site)) != item->ID;
+  if (IsAvatarPart(*item))
+    return Wears(item) && BaseOutfit().at(static_cast<std::size_t>(item->Site)) != item->ID;
   if (!IsPet(*item) && !IsVehicle(*item, kRide) && !IsVehicle(*item, kThrone)) return std::nullopt;
   return ShowsOwnGender() && Wears(item);
 }
@@ -78,7 +79,7 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
   if (IsPet(*item)) return role->ChangePet(item->ID);
   if (IsVehicle(*item, kRide)) return role->ChangeBaozuo(0), role->ChangeMount(item->ID, false);  // not both
   if (IsVehicle(*item, kThrone)) return role->ChangeMount(0, false), role->ChangeBaozuo(item->ID);
-  if (!IsPart(*item)) return;
+  if (!IsAvatarPart(*item)) return;
   const bool stands = !role->Data()->CanFly() && !item->CanFly && !role->MountID() && !role->BaozuoID();
   if (const char* clip = withGesture && stands ? GestureFor(item->Site) : nullptr)
     role->PlayAnimation(clip, 0.2f, 0, 1, false);

@@ -81,7 +81,7 @@ void NameBoards::Arrange(const std::vector<WordCover*>& covers) {
   const Vector3 player = me ? me->node->Position() : eye ? eye->node->Position() : Vector3(0);
   queue.clear();
   const auto enqueue = [&](FloatingWords* words) {
-    if (words && words->IsWanted()) queue.emplace_back(words->PlacementRank(player), words->Id(), words);
+    if (words && words->ShouldBeShown()) queue.emplace_back(words->PlacementRank(player), words->Id(), words);
   };
   for (auto& sign : signs) enqueue(sign.get());
   for (auto& [object, board] : boards) enqueue(board.get());

@@ -157,7 +157,7 @@ class Role : public LuaBehaviour, public Ears {
 
  private:
   static constexpr float kBlinkFrame = 0.05f, kBlinkPause = 3;
-  void ShowOnFace(std::shared_ptr<Texture> texture);
+  void SetFaceTexture(std::shared_ptr<Texture> texture);
   Routine BeginExpression();
   Routine LoopExpression();
   Maybe<Node> AddEffect(std::string_view name);  // adds it under the site "Effect"

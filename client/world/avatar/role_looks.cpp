@@ -44,7 +44,7 @@ void Role::ChangeGender(::Gender gender, bool ignoreGravity, bool showBaozuo) {
 
 // Faces
 
-void Role::ShowOnFace(std::shared_ptr<Texture> texture) {
+void Role::SetFaceTexture(std::shared_ptr<Texture> texture) {
   if (mFace) mFace->SetMainTexture(std::move(texture));
 }
 Held<Texture> Role::GetSkinTexture(std::string texturename, int color) {
@@ -53,11 +53,11 @@ Held<Texture> Role::GetSkinTexture(std::string texturename, int color) {
 }
 void Role::OpenMouth() {
   SCRIPTED(Role, OpenMouth);
-  ShowOnFace(mMouthOpen);
+  SetFaceTexture(mMouthOpen);
 }
 void Role::CloseMouth() {
   SCRIPTED(Role, CloseMouth);
-  ShowOnFace(mMouthClosed);
+  SetFaceTexture(mMouthClosed);
 }
 
 void Role::CheckExpression(std::shared_ptr<Expression> wanted) {
@@ -93,14 +93,14 @@ void Role::StopExpression() {
 }
 
 Routine Role::BeginExpression() {
-  ShowOnFace(expression.front());
+  SetFaceTexture(expression.front());
   co_await Seconds(Random(0.0f, kBlinkPause));  // so that avatars do not blink together
   co_await LoopExpression();
 }
 Routine Role::LoopExpression() {
   for (std::size_t i = 0;; ++i) {
     i %= expression.size();
-    ShowOnFace(expression[i]);
+    SetFaceTexture(expression[i]);
     co_await Seconds(i + 1 == expression.size() ? kBlinkPause : kBlinkFrame);
   }
 }

@@ -233,7 +233,7 @@ Rect UserNameBoard::Home() const {
 }
 
 // Claims room for the name, lifted, with its guild below. Returns false if there is no room.
-bool UserNameBoard::ClaimWithGuild(const Rect& name, FreePlaces& places) {
+bool UserNameBoard::ClaimPlaceWithGuild(const Rect& name, FreePlaces& places) {
   if (!guildGO->IsActive()) return false;
   const Vector2 lift(0, kGuildLift);
   const Rect guild = FreePlaces::BoundingRect(PlaceOf(*guildNameLab), PlaceOf(*guildIconTex));
@@ -266,7 +266,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
   const Rect name = FreePlaces::Moved(Home(), aside), whole = AreaWithCombo(name);
   const std::size_t others = places.Taken();
   Vector2 step(0, kGuildLift);
-  showsGuild = ClaimWithGuild(whole, places);
+  showsGuild = ClaimPlaceWithGuild(whole, places);
   if (showsGuild) {
     way = Vector2(0);
   } else {
@@ -275,20 +275,20 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
     const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
                            : matters             ? kFarthest
                                                  : kStrangersFarthest;
-    way = places.WayFor(whole, farthest + std::abs(places.WayInside(name).x), way);
+    way = places.OffsetToFreePlace(whole, farthest + std::abs(places.OffsetInside(name).x), way);
     if (!way && !ShowsEvent()) return Vanish();
     step = way.value_or(Vector2(0));
     places.Take(FreePlaces::Moved(whole, step));
   }
   if (std::exchange(placed, aside + step) != placed) PlacePanel();
-  panel->SetAlpha(Faded(panel->GetAlpha(), true));
+  panel->SetAlpha(FadedAlpha(panel->GetAlpha(), true));
   if (mark) {
     constexpr float kDownToTheFace = 60;  // keeps other names off the own face
     places.Take(PlaceOf(*mark));
     places.Take({name.x + step.x, name.y + step.y - kDownToTheFace, name.width, kDownToTheFace});
   }
 
-  const auto show = [](Widget* part, bool isShown) { part->SetAlpha(Faded(part->Alpha(), isShown)); };
+  const auto show = [](Widget* part, bool isShown) { part->SetAlpha(FadedAlpha(part->Alpha(), isShown)); };
   if (guildGO->IsActive()) show(guildGO->Need<Widget>(), showsGuild);
   if (badges.empty()) return;
   auto* row = badgeGrid->node->Need<Widget>();

@@ -71,7 +71,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   bool ShowsEvent() const;
   Rect AreaWithCombo(const Rect& name) const;
   void PlaceSign();
-  bool ClaimWithGuild(const Rect& name, FreePlaces& places);
+  bool ClaimPlaceWithGuild(const Rect& name, FreePlaces& places);
   void PlacePanel();
   float panelHeight = 0;
   Vector2 aside{0}, placed{0};  // offsets from over the head: wanted, and current

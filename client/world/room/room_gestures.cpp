@@ -9,7 +9,7 @@ using namespace Qm;
 
 namespace {
 // False for own gestures, already shown, and during a round.
-bool ShouldShow(int usersn) { return !Room::IsGaming() && usersn != RoleManager::Instance().UID(); }
+bool ShouldShowGesture(int usersn) { return !Room::IsGaming() && usersn != RoleManager::Instance().UID(); }
 }  // namespace
 
 void Room::SendRoomTakePos(int action) {
@@ -27,7 +27,7 @@ void Room::SendRoomAction(int action) {
 void Room::OnRoomAction(const Bytes& ms) {
   SCRIPTED(Room, OnRoomAction, ms);
   auto notice = Message::Read<CS_PacketRoomPushWaterRes>(ms);
-  Role* role = ShouldShow(notice->usersn) ? GetRole(notice->usersn) : nullptr;
+  Role* role = ShouldShowGesture(notice->usersn) ? GetRole(notice->usersn) : nullptr;
   if (role && !role->Controller()->mMoving) role->TakeActionOnPos(notice->op);
 }
 

@@ -41,7 +41,7 @@ float Room::GetDistance(int usersn1, int usersn2) {
   return one && other ? kStepsPerUnit * glm::distance(one->node->Position(), other->node->Position()) : 0;
 }
 
-bool Room::IsNear(int usersn) {
+bool Room::IsNearEnoughToRide(int usersn) {
   return GetDistance(Self(), usersn) <=
              static_cast<float>(Helper::GetGlobalConfig("MOUNT_INVITATION_DISTANCE")) ||
          Refuse(kComeCloser);
@@ -60,14 +60,14 @@ bool Room::CheckCanDrive(int usersn) {
 
 void Room::InvitePassenger(int usersn) {
   SCRIPTED(Room, InvitePassenger, usersn);
-  if (IsNear(usersn) && CheckCanDrive(usersn) &&
+  if (IsNearEnoughToRide(usersn) && CheckCanDrive(usersn) &&
       MayAskAgain(passengerInviteRejectTime, usersn, "REFUSE_INVITE_MOUNTS_CD"))
     Client::Send<CS_PacketInviteHidemeReq>([&](auto& request) { request.walkersn = usersn; });
 }
 
 void Room::RequestPassenger(int usersn) {
   SCRIPTED(Room, RequestPassenger, usersn);
-  if (CheckCanDrive(usersn) && IsNear(usersn) &&
+  if (CheckCanDrive(usersn) && IsNearEnoughToRide(usersn) &&
       MayAskAgain(passengerKickTime, usersn, "KICK_MOUNTS_RIDE_CD"))
     Client::Send<CS_PacketHideAppReq>([&](auto& request) { request.driversn = usersn; });
 }

@@ -28,7 +28,7 @@ void Viewport::LateUpdate() {
   // A camera that a script has switched off leaves no picture.
   const bool isSeen = topLeft->IsActive();
   if (!shown->Enabled() || (isSeen && !IsCovered(shown->PixelRect()))) return OnDisable();
-  if (isSeen) KeepPicture(*shown);
+  if (isSeen) UpdateStillPicture(*shown);
   Cover::still.insert(covered = shown->Id());
 }
 
@@ -56,22 +56,22 @@ static void OpenEyes(const Node& shown) {
 
 void Viewport::OnDisable() {
   Cover::still.erase(std::exchange(covered, 0));
-  DropPicture();
+  DropStillPicture();
 }
 
-void Viewport::DropPicture() {
+void Viewport::DropStillPicture() {
   if (still) Destroy(still);
   still = nullptr;
 }
 
 // Takes a still picture, and again whenever the model's meshes change.
-void Viewport::KeepPicture(const Camera& shown) {
+void Viewport::UpdateStillPicture(const Camera& shown) {
   constexpr int kInFront = 100;  // above the window's widgets
   std::vector<const Mesh*> meshes;
   for (auto* part : node->AllInChildren<Renderer>())
     if (part->IsActive() && part->Shape()) meshes.push_back(part->Shape()->get());
   if (still && meshes == kept) return;
-  DropPicture();
+  DropStillPicture();
   kept = std::move(meshes);
   OpenEyes<Role>(*node), OpenEyes<Baby>(*node);
   const auto place = topLeft->Parent();

@@ -17,8 +17,8 @@ class Viewport : public Component {
 
  private:
   bool IsCovered(const Rect& area) const;
-  void KeepPicture(const Camera& shown);
-  void DropPicture();
+  void UpdateStillPicture(const Camera& shown);
+  void DropStillPicture();
   int covered = 0;  // id of the camera while it is paused
   Ref<Node> still;
   std::vector<const Mesh*> kept;  // meshes shown in `still`

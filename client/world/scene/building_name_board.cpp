@@ -46,7 +46,7 @@ void BuildingNameBoard::FindPlace(FreePlaces& places) {
   Vector3 at = Home();
   const Rect wish{at.x - size.x / 2, at.y - size.y / 2, size.x, size.y};
   // Ignores the previous place, which may be the only one left for another sign.
-  way = places.WayFor(wish, kFarthest, std::nullopt);
+  way = places.OffsetToFreePlace(wish, kFarthest, std::nullopt);
   if (!way) return Vanish();
   places.Take(FreePlaces::Moved(wish, *way));
   at += Vector3(*way, 0);

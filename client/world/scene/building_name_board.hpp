@@ -15,7 +15,7 @@ class BuildingNameBoard : public FloatingWords {
 
   void Wake() override;
   float PlacementRank(Vector3) override;
-  bool IsWanted() const override { return mark && mark->IsActive(); }
+  bool ShouldBeShown() const override { return mark && mark->IsActive(); }
   void FindPlace(FreePlaces& places) override;
   void Vanish() override { node->SetActive(false); }
 

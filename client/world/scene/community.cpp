@@ -40,12 +40,12 @@ void CommunityFunctionTR::Wake() {
 
 // After sign-in, only the answer to this request tells if the player has paid.
 void CommunityFunctionTR::Start() {
-  ShowCharge();
-  Listen<Qm::CS_PacketRechargeInfoRes>([this](const Bytes&) { ShowCharge(); });
+  ShowChargeButton();
+  Listen<Qm::CS_PacketRechargeInfoRes>([this](const Bytes&) { ShowChargeButton(); });
   if (!HasPaid()) Client::Send<Qm::CS_PacketRechargeInfoReq>();
 }
 
-void CommunityFunctionTR::ShowCharge() {
+void CommunityFunctionTR::ShowChargeButton() {
   const char* sprite = HasPaid() ? "sq_btn_chongzhi" : "sq_btn_shouchong";
   if (chargeSpr) chargeSpr->SetSprite(sprite);
   if (!chargeButton) return;

@@ -26,5 +26,5 @@ class CommunityFunctionTR : public LuaBehaviour, public Ears {
   void Start() override;
 
  private:
-  void ShowCharge();
+  void ShowChargeButton();
 };

@@ -47,7 +47,7 @@ bool FreePlaces::IsFree(const Rect& place, std::size_t others) const {
          std::ranges::none_of(banned, [&](auto& other) { return DoOverlap(place, other); });
 }
 
-Vector2 FreePlaces::WayInside(const Rect& place) const {
+Vector2 FreePlaces::OffsetInside(const Rect& place) const {
   if (!edge.Contains(place.Center())) return Vector2(0);
   auto way = [](float start, float size, float first, float room) {
     return std::max(first - start, 0.0f) - std::max(start + size - first - room, 0.0f);
@@ -61,7 +61,8 @@ bool FreePlaces::Claim(const Rect& place, bool again, std::size_t others) {
   return isFree;
 }
 
-std::optional<Vector2> FreePlaces::WayFor(const Rect& wish, float farthest, std::optional<Vector2> last) {
+std::optional<Vector2> FreePlaces::OffsetToFreePlace(const Rect& wish, float farthest,
+                                                     std::optional<Vector2> last) {
   constexpr Vector2 kStays(0);
   constexpr float kNear = 16, kBetter = 8;  // move only for a clear gain
   if (IsFree(last == kStays ? wish : Grown(wish, kCalm))) return kStays;
@@ -107,7 +108,7 @@ Rect FloatingWords::PlaceOf(const Widget& part) const {
   return place;
 }
 
-float FloatingWords::Faded(float alpha, bool isShown) {
+float FloatingWords::FadedAlpha(float alpha, bool isShown) {
   constexpr float kFadesPerSecond = 6;
   return isShown ? Clamp01(alpha + Time::Frame() * kFadesPerSecond) : 0;
 }

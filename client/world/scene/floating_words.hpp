@@ -13,10 +13,10 @@ class FreePlaces {
   bool Claim(const Rect& place, bool again, std::size_t others = SIZE_MAX);
   std::size_t Taken() const { return taken.size(); }
   // Returns the shortest way to a free place, or still `last` if that is free and not much farther.
-  std::optional<Vector2> WayFor(const Rect& wish, float farthest, std::optional<Vector2> last);
+  std::optional<Vector2> OffsetToFreePlace(const Rect& wish, float farthest, std::optional<Vector2> last);
 
   // Returns how to move a place that the edge cuts back inside; 0 if the place's middle is outside.
-  Vector2 WayInside(const Rect& place) const;
+  Vector2 OffsetInside(const Rect& place) const;
 
   static bool DoOverlap(const Rect& one, const Rect& other);
   static Rect Moved(const Rect& rect, Vector2 way);
@@ -41,14 +41,14 @@ class FloatingWords : public LuaBehaviour {
   static constexpr float kSigns = -1, kSelf = 0, kPartner = 1, kIntroduced = 2, kGuildMates = 3,
                          kFollowed = 4, kBabies = 5, kStrangers = 10;
   virtual float PlacementRank(Vector3 player) = 0;
-  virtual bool IsWanted() const { return IsActive(); }
+  virtual bool ShouldBeShown() const { return IsActive(); }
   virtual void FindPlace(FreePlaces& places) = 0;
   virtual void Vanish() = 0;  // called when there is no place
 
  protected:
   Rect PlaceOf(const Widget& part) const;  // in the parent's space; boards never rotate, so no matrices
   // Returns the next alpha: fades in, but hides at once, since the place may be taken now.
-  static float Faded(float alpha, bool isShown);
+  static float FadedAlpha(float alpha, bool isShown);
   std::optional<Vector2> way;  // from the wished place to the found one
 };
 

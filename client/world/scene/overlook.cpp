@@ -139,7 +139,7 @@ void Overlook::EnterWorld() {
 }
 
 // The wedding stages keep the height and pitch of their own camera.
-void Overlook::EnterStage(bool nearIsGreatest, float deltax, float deltay) {
+void Overlook::SetUpStageCamera(bool nearIsGreatest, float deltax, float deltay) {
   const auto scene = SceneManager::Instance().CurrentController();
   if (!Instance || !scene) return;
   CamParam stage;
@@ -155,11 +155,11 @@ void Overlook::EnterStage(bool nearIsGreatest, float deltax, float deltay) {
 }
 void Overlook::EnterWeddingRoom1() {
   SCRIPTED_STATIC(Overlook, EnterWeddingRoom1);
-  EnterStage(false, -0.00075f, -0.003f);
+  SetUpStageCamera(false, -0.00075f, -0.003f);
 }
 void Overlook::EnterWeddingRoom2() {
   SCRIPTED_STATIC(Overlook, EnterWeddingRoom2);
-  EnterStage(true, -0.002f, -0.012f);
+  SetUpStageCamera(true, -0.002f, -0.012f);
 }
 void Overlook::EnterEmpty() {
   SCRIPTED_STATIC(Overlook, EnterEmpty);

@@ -38,7 +38,7 @@ class Overlook : public Component {
   void CamAction(Vector2 delta);
   bool Pan(float way);  // false at the end of the range
   void Enter(const CamParam& place);
-  static void EnterStage(bool nearIsGreatest, float deltax, float deltay);
+  static void SetUpStageCamera(bool nearIsGreatest, float deltax, float deltay);
   std::optional<CamParam> place;
   Vector2 lastSpeed{0};
   bool dragfinish = false;  // true while coasting

@@ -27,7 +27,7 @@ std::vector<Role*> OthersInSight() {
 }
 
 // True for players on swings and beds: a tap there is for the seat, to push the swing or lie down, too.
-bool IsForTheSeat(const Role& role) {
+bool IsTapForSeat(const Role& role) {
   using enum Qm::SOCIAL_ROOM_POS;
   const bool sits = role.node->Parent() != RoleManager::Instance().RoleRoot();  // false on the way there
   return sits && role.player && (role.player->pos == POS_SWING || role.player->pos == POS_HOUSE_BED);
@@ -44,7 +44,7 @@ int PersonTap::PlayerWithNameAt(Vector2 finger) {
 int PersonTap::Find(const Ray& ray, float nearerThan) {
   int found = 0;
   for (Role* role : OthersInSight()) {
-    if (IsForTheSeat(*role)) continue;
+    if (IsTapForSeat(*role)) continue;
     for (float height : kHeights) {
       const Vector3 centre = role->node->Position() + Vector3(0, height, 0);
       const float along = glm::dot(centre - ray.origin, ray.direction);
@@ -59,7 +59,7 @@ int PersonTap::Find(const Ray& ray, float nearerThan) {
 
 int PersonTap::PlayerOnSeat(const Node& seat) {
   for (const Role* role : OthersInSight())
-    if (role->node->Parent() == &seat && !IsForTheSeat(*role)) return role->Data()->ID;
+    if (role->node->Parent() == &seat && !IsTapForSeat(*role)) return role->Data()->ID;
   return 0;
 }
 

@@ -25,7 +25,7 @@ CLASS(PartOfScene, Component);
 
 // True for panels of windows with colliders, so not for tips and effects.
 static bool BelongsToWindow(const Panel& panel) {
-  if (SceneInputReceiver::IsScene(panel.node) || panel.node->GetInParents<PartOfScene>()) return false;
+  if (SceneInputReceiver::BelongsToScene(panel.node) || panel.node->GetInParents<PartOfScene>()) return false;
   const Node* window = panel.node;
   for (const Node* above = window->Parent(); above; above = above->Parent()) {
     if (above->Get<InterfaceRoot>() || above->Get<InterfaceCamera>()) break;
@@ -53,14 +53,14 @@ void SceneInputReceiver::Tap(Vector2 screenPoint) {
   receiver->OnClick();
 }
 
-bool SceneInputReceiver::IsScene(const Node* touched) {
+bool SceneInputReceiver::BelongsToScene(const Node* touched) {
   constexpr int kLayer = 8;
   return touched && touched->layer == kLayer;
 }
 
 float SceneInputReceiver::Wheel() {
   const float notches = Input::Wheel();
-  return notches != 0 && IsScene(InterfaceCamera::TopMost(Input::MousePosition()).get()) ? notches : 0;
+  return notches != 0 && BelongsToScene(InterfaceCamera::TopMost(Input::MousePosition()).get()) ? notches : 0;
 }
 
 void SceneInputReceiver::OnClick() { _OnClick(); }

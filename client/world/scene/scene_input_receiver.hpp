@@ -4,11 +4,11 @@
 // Base of tappable things in a scene: the touch layer casts a ray and notifies the first one hit.
 class SceneInputReceiver : public LuaBehaviour {
  public:
-  static inline Vector3 lastHit{0};               // last tapped point of the scene
-  static void Tap(Vector2 screenPoint);           // taps the object at that point
-  static bool ReachesScene(Vector2 screenPoint);  // true if no window takes taps or draws there
-  static bool IsScene(const Node* touched);       // true for the touch layer and signs, not windows
-  static float Wheel();                           // notches of the mouse wheel in this frame; 0 over a window
+  static inline Vector3 lastHit{0};                 // last tapped point of the scene
+  static void Tap(Vector2 screenPoint);             // taps the object at that point
+  static bool ReachesScene(Vector2 screenPoint);    // true if no window takes taps or draws there
+  static bool BelongsToScene(const Node* touched);  // true for the touch layer and signs, not windows
+  static float Wheel();  // notches of the mouse wheel in this frame; 0 over a window
   void OnClick() override;
   void OnDrag(Vector2 dir) override;
   virtual void _OnClick();

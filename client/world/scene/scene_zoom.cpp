@@ -16,11 +16,11 @@ CLASS(SceneZoom, Component);
 namespace {
 
 // Returns the distance of two fingers on the scene, else 0. Makes their touches drags, not taps.
-float SpreadOfFingers() {
+float FingerDistance() {
   std::vector<InterfaceTouch*> fingers;
   for (auto& touch : Input::Touches()) {
     auto& finger = InterfaceCamera::GetTouch(touch.finger);
-    if (finger.isDown && SceneInputReceiver::IsScene(finger.pressed.get())) fingers.push_back(&finger);
+    if (finger.isDown && SceneInputReceiver::BelongsToScene(finger.pressed.get())) fingers.push_back(&finger);
   }
   if (fingers.size() != 2) return 0;
   for (auto* finger : fingers) finger->isDrag = true;
@@ -31,7 +31,7 @@ float SpreadOfFingers() {
 
 void SceneZoom::Update() {
   constexpr float kNotch = 25;  // layout units of pinching per wheel notch
-  const float before = std::exchange(spread, SpreadOfFingers());
+  const float before = std::exchange(spread, FingerDistance());
   const float way = (before > 0 && spread > 0 ? spread - before : 0) + kNotch * SceneInputReceiver::Wheel();
   if (way != 0) ClientMsgDispatcher::Instance().Dispatch(MH_Room, MA_ScaleCamera, {way});
 }

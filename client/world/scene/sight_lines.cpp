@@ -18,7 +18,7 @@ constexpr float kPasses = 0.15f;                     // seconds for which a hidd
 constexpr float kComesIn = 12, kGoesOut = 2.5f;      // share of the remaining way per second
 
 template <class Visit>
-void ForCells(const Vector3& low, const Vector3& high, Visit visit) {
+void ForEachCell(const Vector3& low, const Vector3& high, Visit visit) {
   auto cell = [](float at) { return static_cast<int>(std::floor(at / kCell)); };
   for (int x = cell(low.x); x <= cell(high.x); ++x)
     for (int z = cell(low.z); z <= cell(high.z); ++z)
@@ -50,14 +50,14 @@ void SightLines::Note(const Triangle& triangle) {
   if (high.y < kLowest || low.y > kHighest) return;
   const auto number = static_cast<std::uint32_t>(triangles.size());
   triangles.push_back(triangle);
-  ForCells(low, high, [&](auto cell) {
+  ForEachCell(low, high, [&](auto cell) {
     links.push_back({number, std::exchange(cells[cell], static_cast<std::uint32_t>(links.size()))});
   });
 }
 
 float SightLines::FreeShare(const Vector3& from, const Vector3& to) const {
   float free = 1;
-  ForCells(glm::min(from, to), glm::max(from, to), [&](auto cell) {
+  ForEachCell(glm::min(from, to), glm::max(from, to), [&](auto cell) {
     for (auto link = cells[cell]; link; link = links[link].next)
       free = std::min(free, ShareToTriangle(triangles[links[link].triangle], from, to - from));
   });

@@ -15,7 +15,7 @@ FIELDS(BuildingEntrance, window);
 static float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 
 // Returns the distance of `point` from a segment, seen from above.
-static float DistanceTo(const Vector3& from, const Vector3& to, const Vector3& point) {
+static float DistanceToSegment(const Vector3& from, const Vector3& to, const Vector3& point) {
   const Vector2 way(to.x - from.x, to.z - from.z), off(point.x - from.x, point.z - from.z);
   const float length = glm::dot(way, way);
   return glm::distance(off, way * (length > 0 ? Clamp01(glm::dot(off, way) / length) : 0));
@@ -92,7 +92,8 @@ void WalkGround::BlockCells(const std::array<Vector3, 3>& triangle) {
     for (int x = std::max(from.x, 0); x <= std::min(to.x, width - 1); ++x) {
       char& cell = free[static_cast<std::size_t>(z * width + x)];
       for (int side = 0; side < 3 && cell; ++side) {
-        if (DistanceTo(triangle[side], triangle[(side + 1) % 3], MiddleOf({x, z})) >= kMargin) continue;
+        if (DistanceToSegment(triangle[side], triangle[(side + 1) % 3], MiddleOf({x, z})) >= kMargin)
+          continue;
         if (!meetsBody()) return;
         cell = 0;
       }
@@ -166,7 +167,7 @@ bool WalkGround::IsOpen(Cell cell) const {
 }
 
 // Interpolates between the middles of cells, so that slanted walls have no steps.
-WalkGround::Share WalkGround::ShareAt(const Vector3& point) const {
+WalkGround::Share WalkGround::FreeShareAt(const Vector3& point) const {
   const Cell cell = CellOf(point - kCell / 2);
   const Vector3 middle = MiddleOf(cell);
   const float x = Clamp01((point.x - middle.x) / kCell), z = Clamp01((point.z - middle.z) / kCell);
@@ -179,7 +180,7 @@ WalkGround::Share WalkGround::ShareAt(const Vector3& point) const {
 }
 bool WalkGround::IsFree(Vector3 point) { return IsOpen(CellOf(point)); }
 bool WalkGround::MayStand(const Vector3& point) const {
-  return IsOpen(CellOf(point)) || ShareAt(point).free >= kEdge;
+  return IsOpen(CellOf(point)) || FreeShareAt(point).free >= kEdge;
 }
 
 // Pushes each pace back along the gradient of the free share, so that players slide along walls. From outside
@@ -195,7 +196,7 @@ Vector3 WalkGround::Slide(Vector3 from, Vector3 to) {
   for (int i = 0; i < paces; ++i) {
     Vector3 next = place + pace;
     for (int tries = 0; tries < kTries; ++tries) {
-      const Share share = ShareAt(next);
+      const Share share = FreeShareAt(next);
       const float slope = glm::length(share.grows);
       if (share.free >= kEdge || slope == 0) break;
       const Vector2 back =

@@ -48,7 +48,7 @@ class WalkGround : public SceneInputReceiver {
     float free;     // free share of the cells around a point
     Vector2 grows;  // gradient of `free`, per cell
   };
-  Share ShareAt(const Vector3& point) const;
+  Share FreeShareAt(const Vector3& point) const;
   bool MayStand(const Vector3& point) const;  // true also in cells partly cut by a slanted wall
   std::optional<Cell> NearestCell(const Vector3& point) const;
 

@@ -61,11 +61,11 @@ void EffectSource::Apply(AudioSource& source) const {
   source.loop = _loop, source.mute = _mute, source.volume = _volume;
 }
 
-void EffectSource::ApplyAll() {
+void EffectSource::ApplyToAllSources() {
   for (auto* list : {&_busylist, &_freelist})
     for (auto& source : *list) Apply(*source);
 }
 
-void EffectSource::SetLoop(bool value) { _loop = value, ApplyAll(); }
-void EffectSource::SetMute(bool value) { _mute = value, ApplyAll(); }
-void EffectSource::SetVolume(float value) { _volume = value, ApplyAll(); }
+void EffectSource::SetLoop(bool value) { _loop = value, ApplyToAllSources(); }
+void EffectSource::SetMute(bool value) { _mute = value, ApplyToAllSources(); }
+void EffectSource::SetVolume(float value) { _volume = value, ApplyToAllSources(); }

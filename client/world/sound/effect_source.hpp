@@ -26,7 +26,7 @@ class EffectSource : public LuaBehaviour {
  private:
   void waiteAudioEnd(Ref<AudioSource> source);
   void Apply(AudioSource& source) const;
-  void ApplyAll();
+  void ApplyToAllSources();
   std::vector<Ref<AudioSource>> _busylist, _freelist;
   bool _loop = false, _mute = false;
   float _volume = 1;

@@ -27,15 +27,15 @@ float SingMix::Default(const char* row) {
   return DataManager::Instance()._videoSoundSets->GetUnit(row)->default_val;
 }
 
-float SingMix::DefaultShare(const char* row) {
+float SingMix::NormalizedDefault(const char* row) {
   auto range = DataManager::Instance()._videoSoundSets->GetUnit(row);
   const float span = range->max_val - range->mini_val;
   return span == 0 ? 0 : Share((range->default_val - range->mini_val) / span);
 }
 
 SingMix SingMix::Defaults() {
-  return {DefaultShare("voice_volume"), DefaultShare("accompany_volume"), Default("surround_switch") == 1,
-          static_cast<int>(Default("reverb_type"))};
+  return {NormalizedDefault("voice_volume"), NormalizedDefault("accompany_volume"),
+          Default("surround_switch") == 1, static_cast<int>(Default("reverb_type"))};
 }
 
 SingMix SingMix::Stored() {
@@ -65,7 +65,7 @@ void SingMix::Store() const {
 }
 
 void SingMix::Apply() const {
-  ApplyReverb(reverb, DefaultShare("reverb_num"));
+  ApplyReverb(reverb, NormalizedDefault("reverb_num"));
   SetSongVolume(song);
   Raise(MA_SetVolume, voice);
   Raise(MA_SetBgSurround, surround);
@@ -87,7 +87,7 @@ void SingMix::WriteDefaults(Qm::KTVGameRecord& record) {
   record.accompany = usual.song;
   record.surround = usual.surround;
   record.reverb = usual.reverb;
-  record.reverbNum = DefaultShare("reverb_num");
+  record.reverbNum = NormalizedDefault("reverb_num");
   record.embellish = Default("voice_sfx") == 1;
   record.voiceChange = static_cast<int>(Default("voice_change"));
 }

@@ -35,5 +35,5 @@ struct SingMix {
 
   // The default of a row of the table VideoSoundSet, as is and as a share of its range.
   static float Default(const char* row);
-  static float DefaultShare(const char* row);
+  static float NormalizedDefault(const char* row);
 };

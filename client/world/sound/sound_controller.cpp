@@ -147,7 +147,7 @@ void SoundController::StopRoutineOfBackground() {
   _startBgMusic = nullptr;
 }
 
-void SoundController::StartBackground(float delay) {
+void SoundController::StartBackgroundMusic(float delay) {
   StopRoutineOfBackground();
   if (!mBgMusics.empty()) _startBgMusic = Run(StartBgMusic(delay), "StartBgMusic");
 }
@@ -160,7 +160,7 @@ void SoundController::PlayRandomBackground(float delay) {
   for (int i = 0; i < std::ssize(mBgMusics); ++i)
     if (OptionalFiles::AreHere(TrackPath(mBgMusics[i]))) atHand.push_back(i);
   if (!atHand.empty()) mBgIndex = atHand[Random(0, static_cast<int>(atHand.size()))];
-  StartBackground(delay);
+  StartBackgroundMusic(delay);
 }
 
 void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
@@ -173,7 +173,7 @@ void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
     int count = std::max(1, static_cast<int>(mBgMusics.size())), step = site > 0 ? 1 : site < 0 ? -1 : 0;
     if (step) mBgAudio->SetTime(0);
     mBgIndex = (mBgIndex + step + count) % count;
-    StartBackground(delay);
+    StartBackgroundMusic(delay);
   }
   if (MusicBox::Instance) MusicBox::Instance->SetPlayMode(true);
 }
@@ -284,17 +284,17 @@ Maybe<AudioSource> SoundController::CurrentAudio() {
 
 Routine SoundController::PlayDanceMusicSongShort(int id) {
   SCRIPTED_ROUTINE(SoundController, PlayDanceMusicSongShort, id);
-  co_await PlayShort(Format("Optional_2/music/{0}.mp3", id),
-                     MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(id)));
+  co_await PlaySongPreview(Format("Optional_2/music/{0}.mp3", id),
+                           MusicManager::Instance().GetDanceSongData(static_cast<std::uint32_t>(id)));
 }
 
 Routine SoundController::PlaySingMusicSongShort(int id) {
   SCRIPTED_ROUTINE(SoundController, PlaySingMusicSongShort, id);
-  co_await PlayShort(Format("Optional/SingSongs/{0}.mp3", id),
-                     MusicManager::Instance().GetSingSongData(static_cast<std::uint32_t>(id)));
+  co_await PlaySongPreview(Format("Optional/SingSongs/{0}.mp3", id),
+                           MusicManager::Instance().GetSingSongData(static_cast<std::uint32_t>(id)));
 }
 
-Routine SoundController::PlayShort(std::string path, std::shared_ptr<SongData> song) {
+Routine SoundController::PlaySongPreview(std::string path, std::shared_ptr<SongData> song) {
   if (!song) co_return;
   const int start = song->PreviewStart(), end = song->PreviewEnd();
   co_await Seconds(0.5);

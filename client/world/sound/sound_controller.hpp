@@ -70,9 +70,9 @@ class SoundController : public LuaBehaviour, public Ears {
   void LoadEffects();
   Routine LoadEffectsSoon();
   bool IsSwitchedOff();  // in one edition the music can be turned off for all
-  void StartBackground(float delay);
+  void StartBackgroundMusic(float delay);
   void StopRoutineOfBackground();
-  Routine PlayShort(std::string path, std::shared_ptr<SongData> song);
+  Routine PlaySongPreview(std::string path, std::shared_ptr<SongData> song);
 
   Ref<AudioSource> mBgAudio, mMOAudio, mMAAudio, mUserSound;
   Ref<EffectSource> mSoundAudio;

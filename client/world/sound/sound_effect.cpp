@@ -5,13 +5,13 @@
 CLASS(SoundEffect, LuaBehaviour);
 FIELDS(SoundEffect, soundID, type, playSound);
 
-void SoundEffect::PlayFor(SoundEffectType what) const {
+void SoundEffect::PlayIfTypeIs(SoundEffectType what) const {
   if (playSound && type == what && SoundController::Instance)
     SoundController::Instance->PlaySoundEffect(soundID);
 }
 
-void SoundEffect::OnEnable() { PlayFor(SoundEffectType::WindowOpen); }
-void SoundEffect::OnClick() { PlayFor(SoundEffectType::ButtonClick); }
+void SoundEffect::OnEnable() { PlayIfTypeIs(SoundEffectType::WindowOpen); }
+void SoundEffect::OnClick() { PlayIfTypeIs(SoundEffectType::ButtonClick); }
 void SoundEffect::OnPress(bool down) {
-  PlayFor(down ? SoundEffectType::ButtonPressDown : SoundEffectType::ButtonPressUp);
+  PlayIfTypeIs(down ? SoundEffectType::ButtonPressDown : SoundEffectType::ButtonPressUp);
 }

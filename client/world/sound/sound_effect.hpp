@@ -15,5 +15,5 @@ class SoundEffect : public LuaBehaviour {
   void OnPress(bool down) override;
 
  private:
-  void PlayFor(SoundEffectType what) const;
+  void PlayIfTypeIs(SoundEffectType what) const;
 };

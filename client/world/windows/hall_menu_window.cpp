@@ -12,7 +12,7 @@
 CLASS(HallMenuWindow, UIWindow);
 
 namespace {
-void OpenNamed(UINames window, Args pars = {}) { Qm::UIManager::OpenWindow(NameOf(window), pars); }
+void OpenNamedWindow(UINames window, Args pars = {}) { Qm::UIManager::OpenWindow(NameOf(window), pars); }
 }  // namespace
 
 void HallMenuWindow::OnOpen(Args pars) {
@@ -47,42 +47,42 @@ void HallMenuWindow::OnClickClose(Node* go) {
 void HallMenuWindow::OnOpenSys() {
   SCRIPTED(HallMenuWindow, OnOpenSys);
   Leave();
-  OpenNamed(UINames::SysSet);
+  OpenNamedWindow(UINames::SysSet);
 }
 void HallMenuWindow::OnOpenShop() {
   SCRIPTED(HallMenuWindow, OnOpenShop);
   Leave();
-  OpenNamed(UINames::ShopWindow, {1});
+  OpenNamedWindow(UINames::ShopWindow, {1});
 }
 void HallMenuWindow::OnOpenTask() {
   SCRIPTED(HallMenuWindow, OnOpenTask);
   Leave();
-  OpenNamed(UINames::TaskWindow);
+  OpenNamedWindow(UINames::TaskWindow);
 }
 void HallMenuWindow::OnOpenSocial() {
   SCRIPTED(HallMenuWindow, OnOpenSocial);
   Leave();
-  OpenNamed(UINames::SocialSystemWindow);
+  OpenNamedWindow(UINames::SocialSystemWindow);
 }
 void HallMenuWindow::OnOpenBag() {
   SCRIPTED(HallMenuWindow, OnOpenBag);
   Leave();
-  OpenNamed(UINames::BagWindow);
+  OpenNamedWindow(UINames::BagWindow);
 }
 void HallMenuWindow::OnOpenEmail() {
   SCRIPTED(HallMenuWindow, OnOpenEmail);
   Leave();
-  OpenNamed(UINames::Email);
+  OpenNamedWindow(UINames::Email);
 }
 void HallMenuWindow::OnOpenMine() {
   SCRIPTED(HallMenuWindow, OnOpenMine);
   Leave();
-  OpenNamed(UINames::PersonalWindow);
+  OpenNamedWindow(UINames::PersonalWindow);
 }
 void HallMenuWindow::OnOpenFriendShip() {
   SCRIPTED(HallMenuWindow, OnOpenFriendShip);
   Leave();
-  OpenNamed(UINames::FriendShipWindow);
+  OpenNamedWindow(UINames::FriendShipWindow);
   if (friendShipRedDot) friendShipRedDot->SetActive(false);
   RedDotManager::Instance().HideRedDot(Qm::REDPOINT::REDPOINT_FRIENDPOINT);
 }
@@ -91,7 +91,7 @@ void HallMenuWindow::OnOpenPet() {
   Leave();
   std::string tip;
   if (GuideManager::Instance().CheckCanOpenWindow(NameOf(UINames::PetWindow), tip))
-    OpenNamed(UINames::PetWindow);
+    OpenNamedWindow(UINames::PetWindow);
   else
     TopUI::Instance().ShowTip(tip, 0.5f);
 }

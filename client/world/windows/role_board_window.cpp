@@ -75,7 +75,7 @@ void RoleBoardWindow::OnClose() {
 
 void RoleBoardWindow::OnDrag(Value dir) {
   SCRIPTED(RoleBoardWindow, OnDrag, dir);
-  TurnWithFinger(*role->node, dir.To<Vector2>());
+  RotateByDrag(*role->node, dir.To<Vector2>());
 }
 
 void RoleBoardWindow::SetLadderIdleAnim() {

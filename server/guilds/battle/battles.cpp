@@ -228,13 +228,13 @@ void DescribeSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_Packet
 }
 
 void DescribeRanking(Session& player, const CS_PacketBattleRankInfoReq&, CS_PacketBattleRankInfoRes& answer) {
-  answer.guildinfo = Battles::Standings(player.server, Battles::LatestBegun(player.server));
+  answer.guildinfo = Battles::Standings(player.server, Battles::LatestBattle(player.server));
 }
 
 void DescribePlayers(Session& player, const CS_PacketBattleRankPlayerReq& request,
                      CS_PacketBattleRankPlayerRes& answer) {
   answer.guildid = request.guildid;
-  auto& battle = Battles::LatestBegun(player.server);
+  auto& battle = Battles::LatestBattle(player.server);
   auto* guild = Battles::Find(battle, request.guildid);
   if (!guild) return;
   auto points = Battles::PointsOf(player.server, battle, *guild);
@@ -281,7 +281,7 @@ Kept::GuildBattle& Battles::Current(GameServer& server) {
 }
 
 // On a new server, simulates an earlier battle to show.
-Kept::GuildBattle& Battles::LatestBegun(GameServer& server) {
+Kept::GuildBattle& Battles::LatestBattle(GameServer& server) {
   auto& current = Current(server);
   if (!current.songs.empty()) return current;
   auto& last = server.store.Get<Kept::GuildBattle>(kLast);
@@ -320,7 +320,7 @@ bool Battles::IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn
           Guilds::Member(*Guilds::Find(server, number), usersn)->joined > entry->chosen);
 }
 
-bool Battles::MustStay(GameServer& server, int usersn) {
+bool Battles::MustStayInGuild(GameServer& server, int usersn) {
   auto& runs = server.store.Get<Kept::GuildBattle>(kCurrent).runs;
   return IsOn(server) && std::ranges::count(runs, usersn, &GuildBattleUserSongInfo::usersn);
 }

@@ -16,7 +16,7 @@ bool IsOn(GameServer& server);  // songs can be danced now
 // Returns the running or next battle. First ends past ones and sends their rewards, even after a shutdown.
 Kept::GuildBattle& Current(GameServer& server);
 // The battle whose results are shown: the latest that has begun.
-Kept::GuildBattle& LatestBegun(GameServer& server);
+Kept::GuildBattle& LatestBattle(GameServer& server);
 
 Kept::BattleGuild* Find(Kept::GuildBattle& battle, int guild);          // null: not signed up
 void SignUp(GameServer& server, Kept::GuildBattle& battle, int guild);  // with the members seen most recently
@@ -25,7 +25,7 @@ void PairGuilds(GameServer& server, Kept::GuildBattle& battle);
 // for another guild.
 bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
 // True if the player has danced in the running battle, and so must stay in the guild.
-bool MustStay(GameServer& server, int usersn);
+bool MustStayInGuild(GameServer& server, int usersn);
 
 const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);  // null: not found
 // The runs of a guild and its rival.

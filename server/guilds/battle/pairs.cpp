@@ -16,13 +16,15 @@ struct Entrant {
 };
 
 // Returns how badly two guilds fit. A rematch is worse than any difference in level, a recent one the worst.
-int Misfit(const Entrant& one, const Entrant& other) {
+int Mismatch(const Entrant& one, const Entrant& other) {
   constexpr int kAgain = 1000;
   const auto met = std::ranges::find(one.rivals, other.entry->guild);
   const int again = met == one.rivals.end() ? 0 : kRemembered - static_cast<int>(met - one.rivals.begin());
   return again * again * kAgain + std::abs(one.place - other.place);
 }
-int MutualMisfit(const Entrant& one, const Entrant& other) { return Misfit(one, other) + Misfit(other, one); }
+int MutualMismatch(const Entrant& one, const Entrant& other) {
+  return Mismatch(one, other) + Mismatch(other, one);
+}
 
 std::vector<Entrant> EntrantsByLevel(GameServer& server, const Kept::GuildBattle& battle) {
   std::vector<Entrant> all;
@@ -43,8 +45,8 @@ void ExchangePartners(std::vector<Entrant>& row) {
       for (std::size_t j = i + 2; j + 1 < row.size() && j <= i + kNear; j += 2)
         for (std::size_t partner : {j, j + 1}) {
           const std::size_t left = partner == j ? j + 1 : j;
-          const int now = MutualMisfit(row[i], row[i + 1]) + MutualMisfit(row[j], row[j + 1]);
-          if (MutualMisfit(row[i], row[partner]) + MutualMisfit(row[i + 1], row[left]) >= now) continue;
+          const int now = MutualMismatch(row[i], row[i + 1]) + MutualMismatch(row[j], row[j + 1]);
+          if (MutualMismatch(row[i], row[partner]) + MutualMismatch(row[i + 1], row[left]) >= now) continue;
           std::swap(row[i + 1], row[partner]);
           isBetter = true;
         }
@@ -75,7 +77,7 @@ void AddToAPair(std::vector<Entrant>& row) {
   int least = INT32_MAX;
   for (std::size_t i = 0; i + 1 < row.size(); ++i) {
     const std::size_t partner = i ^ 1;
-    const int misfit = Misfit(last, row[i]) + Misfit(row[partner], last);
+    const int misfit = Mismatch(last, row[i]) + Mismatch(row[partner], last);
     if (misfit >= least) continue;
     least = misfit;
     first = &row[i];

@@ -126,8 +126,8 @@ const RoomListener kFights{{.left = CancelOrForfeit, .roundEnds = CountPoints}};
 }  // namespace
 
 bool Ladder::KeepsLeaving(Session& player) {
-  return player.server.notes.Of<RateLimits>().IsSpent(EarlyLeavingKey(player.server, player.usersn),
-                                                      kMostFlights);
+  return player.server.notes.Of<RateLimits>().IsLimitReached(EarlyLeavingKey(player.server, player.usersn),
+                                                             kMostFlights);
 }
 
 void Ladder::BeginFight(Session& master, Session& rival) {

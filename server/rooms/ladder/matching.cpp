@@ -30,7 +30,7 @@ bool AreKeptApart(Session& one, Session& other) {
          accounts.LastAddressOf(one.usersn) != accounts.LastAddressOf(other.usersn);
 }
 
-std::vector<Session*> PeopleAround(Session& player) {
+std::vector<Session*> FreePlayersInChannel(Session& player) {
   auto people = player.server.Players();
   std::erase_if(people, [&](Session* other) {
     return other == &player || other->isInhabitant || other->room || Place::Of(*other) != Place::Of(player) ||
@@ -61,7 +61,7 @@ void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_Packe
   if (!request.ready) return;
   if (hasWaited) return Ladder::BeginFight(player, NearestInhabitant(player));
 
-  const auto people = PeopleAround(player);
+  const auto people = FreePlayersInChannel(player);
   if (auto other = std::ranges::find_if(people, [](Session* each) { return IsSearching(*each); });
       other != people.end())
     return Ladder::BeginFight(**other, player);
@@ -73,10 +73,10 @@ void LookForRival(Session& player, const CS_PacketLadderPPReq& request, CS_Packe
   });
 }
 
-void StopLooking(Session& player) { player.notes.Of<Search>().isOn = false; }
+void StopRivalSearch(Session& player) { player.notes.Of<Search>().isOn = false; }
 
-const Handlers kMatching{Answer(LookForRival), OnPlayerLeaving(StopLooking)};
-const RoomListener kInARoom{{.entered = [](Room&, Session& player) { StopLooking(player); }}};
+const Handlers kMatching{Answer(LookForRival), OnPlayerLeaving(StopRivalSearch)};
+const RoomListener kInARoom{{.entered = [](Room&, Session& player) { StopRivalSearch(player); }}};
 
 }  // namespace
 

@@ -128,7 +128,7 @@ void PushSwing(Room& room, Session&, const CS_PacketRoomPushSwingReq& request) {
 // The claw machine. There is only one place in front of it, which a player loses to the next one after a
 // while; the game itself goes on in its window.
 
-struct MachineTurn {  // per player
+struct ClawMachineTurn {  // per player
   double since = 0;
 };
 
@@ -136,7 +136,7 @@ bool MustMakeWay(const Room& room, const PacketSlotUserInfo& holder) {
   constexpr double kTurn = 30;  // seconds
   Session* player = room.sessions[room.SlotOf(holder.baseinfo->usersn)];
   return holder.pos == POS_CLAWTOY &&
-         (!player || Time::Real() - player->notes.Of<MachineTurn>().since >= kTurn);
+         (!player || Time::Real() - player->notes.Of<ClawMachineTurn>().since >= kTurn);
 }
 
 void PlaceAtSpot(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int point) {
@@ -208,7 +208,7 @@ void ResetPositions(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
   for (auto& slot : room.slots) slot->posx = slot->posy = slot->posz = 0, slot->action = 0;
 }
 
-void ChooseParty(Session& player, const CS_PacketRoomCreateReq&, PacketRoomInfo& settings) {
+void FillPartySettings(Session& player, const CS_PacketRoomCreateReq&, PacketRoomInfo& settings) {
   settings.stageid = Choices::SocialStage(player.server);
 }
 
@@ -217,7 +217,7 @@ const Handlers kMovement{InRoom<CS_PacketRoomPosSpeedRes>(SendSpeeds),
                          InRoom<CS_PacketRoomPushWaterRes>(PlayAtSpot), When(ShowNewLooks)};
 const RoomKind kParties{
     {ROOMKIND::ROOMKIND_SNS},
-    {.choose = ChooseParty, .slots = kBigRoom, .hasWatchers = false, .company = 4, .hasRounds = false}};
+    {.choose = FillPartySettings, .slots = kBigRoom, .hasWatchers = false, .company = 4, .hasRounds = false}};
 const Programmes kParty{{.name = "server_room_social", .kind = ROOMKIND::ROOMKIND_SNS}};
 const RoomListener kStays{{.entered = StartStayRewards,
                            .left = [](Room& room, int) { TurnCarouselForRiders(room); },
@@ -278,7 +278,7 @@ void InRooms::TakeSpot(Room& room, Session& player, const CS_PacketRoomEnterPosR
 
   if (isTaken) PlaceAtSpot(room, **holder, POS_NONE, 0);
   PlaceAtSpot(room, slot, request.pos, request.point);
-  player.notes.Of<MachineTurn>().since = Time::Real();
+  player.notes.Of<ClawMachineTurn>().since = Time::Real();
   TurnCarouselForRiders(room);
 }
 

@@ -138,7 +138,7 @@ void Invite(Room& room, Session& player, const CS_PacketInviteHidemeReq& request
   });
 }
 
-void Respond(Room& room, Session& player, const CS_PacketInviteHideResponsReq& request) {
+void AnswerRideInvitation(Room& room, Session& player, const CS_PacketInviteHideResponsReq& request) {
   auto answer = Message::New<CS_PacketInviteHideResponsRes>();
   answer->driversn = request.driversn;
   answer->walkersn = player.usersn;
@@ -229,7 +229,7 @@ void EndAllRides(Room& room, std::vector<std::shared_ptr<PacketRecord>>&) {
 }
 
 const Handlers kRides{InRoom<CS_PacketInviteHidemeRes>(Invite),
-                      InRoom<CS_PacketInviteHideResponsRes>(Respond),
+                      InRoom<CS_PacketInviteHideResponsRes>(AnswerRideInvitation),
                       InRoom<CS_PacketHideAppRes>(AskToRide),
                       InRoom<CS_PacketHideOffRes>(HopOff),
                       InRoom<CS_PacketHideKickRes>(KickPassenger),

@@ -6,7 +6,7 @@
 #include "client/world/sound/sound_controller.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/perfect_player.hpp"
 

@@ -46,7 +46,8 @@ TEST_F(InSong, AChatDraftSurvivesAReconnectButNotANewRoom) {
   enter(ada);
   Type(kLine, "Ben is late");
   bool isBack = false;
-  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  const EventSubscription news{MH_Reconnect, MA_Refresh,
+                               [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   server.CutLines();
   Until("a new line", [&] { return isBack; });
   Seconds(2);

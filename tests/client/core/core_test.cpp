@@ -66,7 +66,7 @@ TEST_F(CoreTest, AListenerUnregistersEvenAfterItsObjectIsDeleted) {
   const auto before = events.Handlers();
   auto* heard = new RecordingListener;
   {
-    const Listening listening(MH_Chat, MA_Refresh, {heard, &RecordingListener::Add});
+    const EventSubscription listening(MH_Chat, MA_Refresh, {heard, &RecordingListener::Add});
     EXPECT_EQ(events.Handlers(), before + 1);
     delete heard;
   }

@@ -13,7 +13,7 @@
 #include "server/town/square.hpp"
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/signing_in.hpp"
 #include "tools/journey/double_tap.hpp"
 

@@ -10,7 +10,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/client/couples/in_love.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tools/journey/double_tap.hpp"
 
 namespace {

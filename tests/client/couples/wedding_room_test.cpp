@@ -18,7 +18,7 @@
 #include "server/couples/red_packets_kept.hpp"
 #include "server/rooms/rooms.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 namespace {

@@ -104,7 +104,7 @@ TEST_F(PrizeDraws, OnlyASecondPetOfAKindTurnsIntoCrystals) {
     win->usersn = player.usersn, win->itemcode = kPup, win->itemcnt = 1, win->sec = Server::Now();
     auto& winners = player.server.store.Get<Kept::Winners>(1).latest;
     winners.insert(winners.begin(), win);
-    player.StoreGranted();
+    player.StoreGrantedRequest();
   });
   Seconds(1);  // until the winners' list has updated
   UIManager::GetWindow<LotteryWindow>()->ShowIds.at(3) = kPup;

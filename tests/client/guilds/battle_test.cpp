@@ -8,12 +8,12 @@
 #include "client/protocol/messages/rooms.hpp"
 #include "engine/data/lzma.hpp"
 #include "server/guilds/battle/battles.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/client/clocks.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
-#include "tests/server/replacing.hpp"
+#include "tests/server/handler_replacement.hpp"
+#include "tests/start_date.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {
@@ -250,8 +250,8 @@ TEST_F(GuildBattleDay, ARetryIsBoughtAndItsRunPlaysBack) {
   Seconds(1);
   Tap("DanceResultWindow/Buttons/Save");
   Tap("MessageBoxWindow/Mask/Background/OKOne");
-  const auto saved =
-      GameRecordManager::Instance().savePath + GameRecordManager::Instance().CurRecorder()->StandardName();
+  const auto saved = GameRecordManager::Instance().savePath +
+                     GameRecordManager::Instance().CurRecorder()->StandardFileName();
   Tap("DanceResultWindow/Buttons/OK");
   CloseRewardWindows(*this, kSongs + "song_1/rebat");
 

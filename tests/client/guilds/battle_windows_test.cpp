@@ -13,11 +13,11 @@
 #include "engine/objects/world.hpp"
 #include "engine/widgets/widgets.hpp"
 #include "server/guilds/battle/battles.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/playing.hpp"
 #include "tests/client/rooms/what_was_won.hpp"
-#include "tests/in_zone.hpp"
+#include "tests/start_date.hpp"
+#include "tests/time_zone_override.hpp"
 #include "tools/journey/perfect_player.hpp"
 
 namespace {

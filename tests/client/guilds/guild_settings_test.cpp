@@ -5,7 +5,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/signing_in.hpp"
 
 namespace {
@@ -98,7 +98,7 @@ TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
   Seconds(0.5);
   Shot("charter");
   int renamings = 0;
-  const Listening told{MH_Guild, MA_SetName, [&](Args) { ++renamings; }};
+  const EventSubscription told{MH_Guild, MA_SetName, [&](Args) { ++renamings; }};
   Tap(kYes);
   Until("all three", [&] {
     auto& guild = manager.MyGuild();
@@ -158,7 +158,7 @@ TEST_F(GuildSettings, RenamingTheGuildUpdatesTheLeadersData) {
 TEST_F(GuildSettings, RenamingWithoutEnoughDiamondsIsRefusedWithAReason) {
   server.Do([&] {
     Server::Players::Base(server, usersn).mcash = 99;
-    Server::Players::TellValues(server, usersn);
+    Server::Players::SendPlayerValues(server, usersn);
   });
   Until("her last diamonds", [] { return RoleManager::Instance().SelfData()->Diamond == 99; });
   Tap(kInfo + "btn_modify_name");

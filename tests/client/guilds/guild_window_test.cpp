@@ -7,8 +7,8 @@
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
-#include "tests/each_picture.hpp"
+#include "tests/client/held_server_messages.hpp"
+#include "tests/frame_watcher.hpp"
 
 namespace {
 const std::string kBottom = "GuildWindow/Mask/Bottom/", kAll = kBottom + "AllGuildActive/",

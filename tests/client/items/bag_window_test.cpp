@@ -4,7 +4,7 @@
 #include "client/world/avatar/role.hpp"
 #include "engine/widgets/toggle.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/double_tap.hpp"
 
@@ -174,7 +174,7 @@ TEST_F(Playing, AFullBagCanBeEnlargedForGold) {
   Until("another pocket", [&] { return BagDataManager::Instance().BagLimit == limit + 40; });
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 1000;
-    Server::Players::TellValues(server, usersn);
+    Server::Players::SendPlayerValues(server, usersn);
   });
   Tap("BagWindow/Left/Room");
   Tap("MessageBoxWindow/Mask/Background/OK");

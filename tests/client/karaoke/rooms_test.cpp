@@ -15,7 +15,7 @@
 #include "server/couples/gardens_kept.hpp"
 #include "server/karaoke/anchors.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
-#include "tests/each_picture.hpp"
+#include "tests/frame_watcher.hpp"
 
 using namespace Qm;
 

@@ -19,7 +19,7 @@
 #include "tests/client/karaoke/bad_line.hpp"
 #include "tests/client/karaoke/in_song.hpp"
 #include "tests/client/karaoke/sung_recording.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 #include "tools/journey/double_tap.hpp"
 
 using namespace Qm;
@@ -369,13 +369,14 @@ TEST_F(InSong, TheVoiceRelayPassesOnlyTheRoomsSingerWithinLimits) {
   OpenOwnRoom();
   Join(ada, "sesame");
   std::atomic<int> heard = 0, probes = 0;
-  Listening ear(MH_Room, MA_RcvUdpBuffer, [&](Args pars) { ++(pars.Get<int>(1) == 12 ? probes : heard); });
+  EventSubscription ear(MH_Room, MA_RcvUdpBuffer,
+                        [&](Args pars) { ++(pars.Get<int>(1) == 12 ? probes : heard); });
   Until("the relay", [] { return room().hasReceive.load(); });
   auto speaks = [&](Guest& guest, int times, std::size_t size) {
     heard = probes = 0;
     server.Do([&] {
       for (int i = 0; i < times; ++i)
-        Server::PassVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
+        Server::RelayVoice(*server.FindPlayer(guest.usersn), std::string(size, '\0'));
     });
     room()._udpClient->Send(Bytes(12, '\0'), 12);  // the answer to this probe comes after the voice
     while (!probes) std::this_thread::yield();
@@ -678,7 +679,8 @@ TEST_F(InSong, AListenerHearsASongThatBeganWhileOffline) {
   WaitForTheRound();
   server.Do([&] {  // delays the song queue, so that it arrives last
     server.between = [&](Server::Session& to, const std::string& body) {
-      if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomSonglistRes>()) return to.SendBody(body);
+      if (Frames::ReadIds(body).Key() != Server::MessageKeyOf<CS_PacketRoomSonglistRes>())
+        return to.SendBody(body);
       server.After(2, [line = to.shared_from_this(), body] { line->SendBody(body); });
     };
   });

@@ -17,7 +17,7 @@
 #include "engine/device/files.hpp"
 #include "server/player/relations.hpp"
 #include "tests/client/clocks.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 #include "tests/server/uploading.hpp"
 
 using namespace Qm;
@@ -61,7 +61,7 @@ struct Library : Playing {
     own.Load(Bytes(*Files::Read(Format("content/recordings/{0}.replay", original))));
     own.roomInfo->self = usersn;
     EXPECT_TRUE(own.Save());
-    return records.savePath + own.StandardName();
+    return records.savePath + own.StandardFileName();
   }
   template <class Recorder>
   void ExpectRefusal(const std::string& original, const std::function<void(Recorder&)>& change) {
@@ -359,9 +359,9 @@ TEST_F(Library, OnlyCopiesAreDeletedToMakeRoom) {
   Files::Copy(own, records.savePath + "202606122000007.replay");
   const std::string fetched = Format("{0}20260612200000{1}.replay", records.savePath, usersn);
   Files::Copy(own, fetched);  // simulates a downloaded recording, which may no longer be online
-  LocalRecord::LimitCopies(copy, 1);
+  LocalRecord::DeleteExcessCopies(copy, 1);
   EXPECT_EQ(RecordingFiles().size(), 4u);
-  LocalRecord::LimitCopies("", 1);
+  LocalRecord::DeleteExcessCopies("", 1);
   EXPECT_EQ(RecordingFiles().size(), 3u);
   EXPECT_TRUE(Files::Exists(own) && Files::Exists(fetched) && !Files::Exists(copy));
 }

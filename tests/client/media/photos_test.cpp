@@ -20,7 +20,7 @@
 #include "server/player/players.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/server/uploading.hpp"
 #include "tools/journey/double_tap.hpp"
 

@@ -43,7 +43,7 @@ struct AwaitedAnswers : Playing, testing::WithParamInterface<AwaitedRequest> {
     server.Do([&] {
       Server::Wallet::Give(server, usersn, MONEYTYPE::GCASH, 100'000);
       Server::Players::Base(server, usersn).lottery = 5'000;
-      Server::Players::TellValues(server, usersn);
+      Server::Players::SendPlayerValues(server, usersn);
       Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
       Server::Guilds::AddContribution(server, usersn, 6'000, 6'000);
       Server::Guilds::Tell(server, usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);

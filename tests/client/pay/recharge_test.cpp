@@ -40,7 +40,7 @@ TEST_F(PaymentWindows, TheBarSellsGoldAndHeartsAndCountsDown) {
   TakePicture("bar");
   server.Do([&] {
     Server::Players::Base(server, usersn).nexttili = Server::Now() + 2;
-    Server::Players::TellValues(server, usersn);
+    Server::Players::SendPlayerValues(server, usersn);
   });
   Until("one more", [&] { return Text(kBar + "Heart/Label") == "4"; });
 
@@ -81,7 +81,8 @@ TEST_F(PaymentWindows, TheFirstPaymentGiftAndItsPreviewCoverThePageBehind) {
   WaitFor("RoleDressingWindow"), TakePicture("wings_alone");
   EXPECT_FALSE(Sees("CoupleNameWindow"));
   bool isBack = false;
-  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  const EventSubscription news{MH_Reconnect, MA_Refresh,
+                               [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   server.CutLines();
   Until("a new line", [&] { return isBack; });
   TakePicture("wings_on_a_new_line");  // the ranking behind reloads its couple after the reconnect
@@ -238,7 +239,7 @@ TEST_F(PaymentWindows, EditionsDifferInPaymentPlatformsAndSharing) {
   Tap("LumoSelectSharePlatform/close");
 
   sdkhelper::Instance()._sdk = "english", sdkhelper::Instance()._platform = "android";
-  ClientConfigs::Instance().SetEdition("english");
+  ClientConfigs::Instance().OverrideVersionTag("english");
   Open("SelectSharePlatform", {"https://example.org/a.png", 2});
   TakePicture("share_abroad");
   EXPECT_FALSE(Sees("SelectSharePlatform/Board/Targets"));

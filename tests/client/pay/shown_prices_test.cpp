@@ -9,7 +9,7 @@
 #include "server/karaoke/anchors.hpp"
 #include "server/karaoke/anchors_kept.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tools/journey/guest.hpp"
 

@@ -45,7 +45,7 @@ TEST_F(WorldHeadIcons, APhotoIsShownOnlyIfItMatchesAndIsStillWanted) {
   EXPECT_FALSE(IsPhoto());
 
   Files::Write(Device::persistentPath + "/secret.png", photo);
-  Files::Delete(PlayerPhotos::HeadFile(md5));
+  Files::Delete(PlayerPhotos::HeadPicturePath(md5));
   RoleData::GetHeadIcon(3, image, 3, "file://" + Device::persistentPath + "/secret.png", md5);
   WaitForRequests();
   EXPECT_FALSE(IsPhoto()) << "a record names no file of this device";
@@ -79,7 +79,7 @@ TEST_F(WorldHeadIcons, ALargePhotoIsScaledDownToAnIcon) {
   RequestPhoto(Md5(photo));
   WaitForRequests();
   EXPECT_EQ(image->GetTexture()->Width(), 256);
-  EXPECT_EQ(Picture::Load(PlayerPhotos::HeadFile(Md5(photo))).width, 256);
+  EXPECT_EQ(Picture::Load(PlayerPhotos::HeadPicturePath(Md5(photo))).width, 256);
 
   const std::string own = Device::persistentPath + "/own.jpg";
   Files::Write(own, photo);

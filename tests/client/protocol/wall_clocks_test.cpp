@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/in_zone.hpp"
+#include "tests/time_zone_override.hpp"
 
 // The clock data sent at sign-in must hold for weeks, also across DST changes.
 TEST(WallClocks, MatchTheSystemsMidnights) {

@@ -7,7 +7,7 @@
 #include "client/resources/optional_files.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
 namespace {

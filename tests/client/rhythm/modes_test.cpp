@@ -13,7 +13,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 #include "engine/widgets/widgets.hpp"
-#include "tests/client/media/in_library.hpp"
+#include "tests/client/media/library_taps.hpp"
 #include "tests/client/rhythm/rehearsing.hpp"
 
 using enum DanceScore;
@@ -42,7 +42,7 @@ struct Replaying : Rehearsing {
 struct EveryMode : Replaying, testing::WithParamInterface<int> {
   const int mode = GetParam();
 
-  void StartWithInhabitants(const std::string& password = "") {
+  void CreateAndStart(const std::string& password = "") {
     Create({.mode = mode, .song = 20026, .diff = 2, .password = password});
     if (password.empty()) WaitForCompany();
     Start();
@@ -138,7 +138,7 @@ TEST_P(EveryMode, SoundAndNotesStayTogetherThroughPauses) {
 }
 
 TEST_P(EveryMode, TheReplayOfARoundShowsTheSameResults) {
-  StartWithInhabitants();
+  CreateAndStart();
   PerfectPlayer hands;
   hands.unsteady = 0.04;
   for (float time : {12.0f, 20.0f, 26.0f, 34.0f}) {
@@ -194,7 +194,7 @@ TEST_P(EveryMode, TheReplayOfARoundShowsTheSameResults) {
 }
 
 TEST_P(EveryMode, ADisconnectChangesNoResult) {
-  StartWithInhabitants("alone");
+  CreateAndStart("alone");
   PerfectPlayer hands;
   auto recorder = GameRecordManager::Instance().Dance();
   for (const bool isHeard : {false, true}) {  // `isHeard`: only the server's answers are lost
@@ -231,7 +231,7 @@ TEST_P(EveryMode, LeavingAtAnyMomentLeavesNothingBehind) {
     Input::PostKey(Key::Escape);
     Input::Post({.kind = InputEvent::Kind::Key, .code = static_cast<int>(Key::Escape), .down = false});
   };
-  StartWithInhabitants("alone");
+  CreateAndStart("alone");
   const int frames = Lua("return Match.current.framesBefore").To<int>();
   escape();
   WaitFor("MessageBoxWindow");
@@ -283,9 +283,9 @@ TEST_F(Replaying, AWatchedRoundHasNoNotesAndCannotBeShared) {
   players.resize(Room::kDancers);
   players.push_back(Message::Copy(*players[0]));
   players.back()->baseinfo->usersn = round.roomInfo->self = usersn;  // Juno watched
-  const std::string path = Files::Join(DirContainer::Instance().museum(), round.StandardName());
+  const std::string path = Files::Join(DirContainer::Instance().museum(), round.StandardFileName());
   round.Save(path);
-  const auto own = LocalRecord::FindOwn();
+  const auto own = LocalRecord::FindOwnRecordings();
   ASSERT_EQ(own.size(), 1u);
   EXPECT_TRUE(own[0]->isWatched);
 

@@ -19,7 +19,8 @@ TEST_F(InRoom, TheRoomIsNotifiedWhenTheAppPausesAndResumes) {
 TEST_F(AtKaraoke, ResumingReportsTheAbsenceAndRestartsTheMicrophone) {
   constexpr double kAway = 12;
   std::vector<float> told;
-  const Listening back{MH_Reconnect, MA_Refresh, [&](Args news) { told.push_back(news.Get<float>(0)); }};
+  const EventSubscription back{MH_Reconnect, MA_Refresh,
+                               [&](Args news) { told.push_back(news.Get<float>(0)); }};
   const std::function<void()> absences[] = {[&] { Frames(1, kAway); },
                                             [&] {
                                               World::Pause(true);

@@ -5,7 +5,7 @@
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "server/claw/claw_kept.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/karaoke/at_karaoke.hpp"
 #include "tools/journey/claw_player.hpp"
 
@@ -120,7 +120,8 @@ TEST_F(Leaving, ALevelWonWhileOfflineShowsAfterReconnecting) {
   EXPECT_FALSE(Sees("RoleLevelUpWindow"));
   server.Do([&] {
     server.between = [](Server::Session& session, const std::string& body) {  // drops updates of Juno's data
-      if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketUpdateInfoRes>()) session.SendBody(body);
+      if (Frames::ReadIds(body).Key() != Server::MessageKeyOf<CS_PacketUpdateInfoRes>())
+        session.SendBody(body);
     };
   });
   server.CutLines();

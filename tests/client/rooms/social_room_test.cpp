@@ -535,7 +535,7 @@ TEST_F(SocialRoom, TheClawSpotOpensTheMachineAndIsFreedOnClosing) {
   Seconds(1.5);
   Shot("claw_in_a_room");
   int told = 0;
-  Listening tips(MH_Chat, MA_RoomTip, [&](Args) { ++told; });
+  EventSubscription tips(MH_Chat, MA_RoomTip, [&](Args) { ++told; });
   server.Do([&] { server.store.Get<Kept::ClawMachine>(usersn).held = 26008; });
   Client::Send<CS_PacketClawToyGetItemReq>();
   Until("the news of the catch", [&] { return told == 1; });
@@ -659,7 +659,7 @@ TEST_F(SocialRoom, PaidMatchesAndTorchesLaunchFireworksForAll) {
   auto setGold = [&](int gold) {
     server.Do([&] {
       Server::Players::Base(server, usersn).gcash = gold;
-      Server::Players::TellValues(server, usersn);
+      Server::Players::SendPlayerValues(server, usersn);
     });
     Seconds(0.3);
   };

@@ -8,7 +8,7 @@
 #include "server/player/players.hpp"
 #include "server/rooms/lobby.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/rooms/in_room.hpp"
 #include "tools/journey/double_tap.hpp"
 
@@ -437,7 +437,7 @@ TEST_F(WaitingRoom, TheLoadingScreenStaysUntilThePlayersAreKnown) {
   std::string late;
   server.Do([&] {
     server.between = [&](Server::Session& to, const std::string& body) {
-      const bool isList = Frames::ReadIds(body).Key() == Server::IdsOf<CS_PacketRoomSlotlistRes>();
+      const bool isList = Frames::ReadIds(body).Key() == Server::MessageKeyOf<CS_PacketRoomSlotlistRes>();
       isList ? void(late = body) : to.SendBody(body);
     };
   });

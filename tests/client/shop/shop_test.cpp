@@ -13,9 +13,9 @@
 #include "engine/widgets/drop_down.hpp"
 #include "tests/client/clocks.hpp"
 #include "tests/client/dead_line.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/shop/shopping.hpp"
-#include "tests/each_picture.hpp"
+#include "tests/frame_watcher.hpp"
 
 using namespace Qm;
 
@@ -578,7 +578,7 @@ TEST_F(Shopping, PointsArePaidOnceOverASilentConnection) {
   const std::string shelf = "LotteryShopWindow/Page/Grid/";
   server.Do([&] {
     Server::Players::Base(server, usersn).lottery = 500;
-    Server::Players::TellValues(server, usersn);
+    Server::Players::SendPlayerValues(server, usersn);
   });
   GoToShop("LotteryShopWindow");
   WaitFor(shelf + "101/Buy");
@@ -795,7 +795,7 @@ TEST_F(Shopping, MissingGoldCanBeExchangedWhileBuyingRides) {
   constexpr int kScooter = 23001, kDrum = 23002;
   server.Do([&] {
     Server::Players::Base(server, usersn).gcash = 0;
-    Server::Players::TellValues(server, usersn);
+    Server::Players::SendPlayerValues(server, usersn);
   });
   Tap(kShop + "Shelves/Tabs/Things");
   Tap(kShop + "Shelves/Tabs/Words/item_01");
@@ -826,7 +826,7 @@ TEST_F(Shopping, AnUnansweredPurchaseEndsInTheServersState) {
   server.Replace<CS_PacketItemShopBuyReq>([=](Session& player, auto&) {  // sells the item, sends no answer
     Server::Bag::Give(player.server, player.usersn, hair, 7);
     Server::Wallet::Pay(player, MONEYTYPE::GCASH, price, {});
-    player.StoreGranted();
+    player.StoreGrantedRequest();
   });
   Tap(kCart + "Pay");
   Seconds(2);
@@ -884,7 +884,7 @@ TEST_F(Shopping, BuyingAnOwnedPetOrSkinAgainAsksForConfirmation) {
   constexpr int kPanda = 24041, kCrystal = 100201, kTone = 22002;
   server.Do([&] {
     Server::Players::Base(server, usersn).defaultskin = kTone;
-    Server::Players::TellValues(server, usersn);
+    Server::Players::SendPlayerValues(server, usersn);
     Server::Bag::Give(server, usersn, kPanda, 1);
     Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200);
   });

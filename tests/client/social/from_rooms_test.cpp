@@ -4,7 +4,7 @@
 #include "client/world/avatar/role.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "server/rooms/rooms.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tests/client/rooms/in_room.hpp"
 
 namespace {

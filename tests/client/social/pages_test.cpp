@@ -27,7 +27,7 @@
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
 #include "tests/client/signing_in.hpp"
-#include "tests/in_zone.hpp"
+#include "tests/time_zone_override.hpp"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "client/rooms/result/dance_result_window.hpp"
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
-#include "tests/client/held_news.hpp"
+#include "tests/client/held_server_messages.hpp"
 #include "tools/journey/journeys.hpp"
 
 namespace {

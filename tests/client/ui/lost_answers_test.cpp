@@ -49,7 +49,8 @@ struct LostAnswers : Playing {
     });
   }
   bool hasNewLine = false;
-  Listening news{MH_Reconnect, MA_Refresh, [this](Args news) { hasNewLine |= news.Get<bool>(1, false); }};
+  EventSubscription news{MH_Reconnect, MA_Refresh,
+                         [this](Args news) { hasNewLine |= news.Get<bool>(1, false); }};
 };
 
 }  // namespace

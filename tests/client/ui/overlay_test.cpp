@@ -76,7 +76,7 @@ TEST_F(Overlay, WindowsAndTipsPlaySounds) {
 TEST_F(Overlay, GuidesAreNotifiedOfFullyOpenedWindows) {
   std::string heard;
   Script::Run("function GuideTrigger.IsGuiding() return true end", "guide");
-  Listening guide(MH_Guide, MA_GuideTrigger, [&](Args pars) {
+  EventSubscription guide(MH_Guide, MA_GuideTrigger, [&](Args pars) {
     heard += NameOf(pars.Get<GuideTriggerType>(0)) + " " + pars.Get<std::string>(1) + ", ";
   });
   UIManager::OpenWindow("MessagePersonalTip", {"Hello"});

@@ -117,7 +117,7 @@ class UIManagerTest : public testing::Test {
       auto config = std::make_shared<Qm::WindowConfig>();
       config->winName = config->templateName = name;
       ((config.get()->*flags = true), ...);
-      WindowRows()[name] = config;
+      WindowRowOverrides()[name] = config;
       return config;
     };
     using Row = Qm::WindowConfig;
@@ -135,7 +135,7 @@ class UIManagerTest : public testing::Test {
     Singletons::Clear();
     World::Clear();
     Assets::RemoveSource("test");
-    WindowRows().clear();
+    WindowRowOverrides().clear();
   }
 };
 
@@ -348,7 +348,7 @@ TEST_F(UIManagerTest, ClosingAllWindowsKeepsEffects) {
 TEST_F(UIManagerTest, WindowsWithoutClassOrRowAreRefused) {
   ExpectErrors("Nobody");
   EXPECT_FALSE(UIManager::OpenWindow("Nobody"));
-  WindowRows().erase("A");
+  WindowRowOverrides().erase("A");
   EXPECT_THROW(UIManager::OpenWindow("A"), std::runtime_error);
   EXPECT_EQ(UIManager::GetWindow("A"), nullptr);
 }

@@ -464,7 +464,7 @@ TEST(FreePlaces, AMovedNameAvoidsTheAreaKeptClear) {
   places.keptClear = Rect{0, 200, 100, 100};
   places.Take({190, 240, 80, 20});
   const Rect name{110, 240, 90, 20};  // the shortest way out leads into `keptClear`
-  const auto way = places.WayFor(name, 56, std::nullopt);
+  const auto way = places.OffsetToFreePlace(name, 56, std::nullopt);
   ASSERT_TRUE(way);
   EXPECT_FALSE(FreePlaces::DoOverlap(FreePlaces::Moved(name, *way), *places.keptClear));
 }
@@ -642,8 +642,8 @@ TEST_F(WorldSquare, TheSticksMoveTheAvatarAndTurnTheCamera) {
   EXPECT_FALSE(Me()->isMoving);
 
   float farthest = 0;
-  Listening turns(MH_Room, MA_RotateCamera,
-                  [&](Args way) { farthest = std::max(farthest, way.Get<Vector2>(0).x); });
+  EventSubscription turns(MH_Room, MA_RotateCamera,
+                          [&](Args way) { farthest = std::max(farthest, way.Get<Vector2>(0).x); });
   Drag(PointOf(turn) + Vector2(10, 0), PointOf(turn) + Vector2(120, 0));
   EXPECT_NEAR(farthest, turn->Get<Stick2>()->distance, 0.5f);
 }

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/each_picture.hpp"
+#include "tests/frame_watcher.hpp"
 
 namespace {
 

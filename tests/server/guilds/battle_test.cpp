@@ -11,8 +11,8 @@
 #include "engine/device/device.hpp"
 #include "server/core/days.hpp"
 #include "server/town/inhabitants.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/server/rooms/hall.hpp"
+#include "tests/start_date.hpp"
 
 namespace {
 

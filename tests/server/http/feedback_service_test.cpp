@@ -157,7 +157,7 @@ TEST_F(CustomerService, QuestionsAreLimitedPerDayAndAddress) {
   Time::SetUtc(Time::Utc() + 1000LL * 60 * 60 * 25);
   Time::Turn(60 * 60 * 25);
   EXPECT_EQ(ask("The next day"), FeedbackForm::kSuccess);
-  server.Do([&] { server.notes.Of<Server::MediaPlace>().ofAnAddress = 10; });
+  server.Do([&] { server.notes.Of<Server::UploadSettings>().ofAnAddress = 10; });
   EXPECT_EQ(ask("The next day"), "002013");
 }
 
@@ -172,7 +172,7 @@ TEST_F(CustomerService, PicturesNeedATicketAndFreeDiskSpace) {
   EXPECT_EQ(send(his, "1"), FeedbackForm::kSuccess);
   for (int i = 0; i < 40; ++i) send(his, std::to_string(i));
   EXPECT_EQ(Files::List(Device::persistentPath + "/uploads/feedback").size(), 30u) << "older ones make way";
-  server.Do([&] { server.notes.Of<Server::MediaPlace>().leftFree = INT64_MAX; });
+  server.Do([&] { server.notes.Of<Server::UploadSettings>().leftFree = INT64_MAX; });
   EXPECT_EQ(send(his, "41"), "023003");
 }
 

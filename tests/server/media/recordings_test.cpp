@@ -18,7 +18,7 @@ using enum MEDIA_INFO_MODE;
 namespace {
 
 struct SharedRecordings : testing::Test {
-  SharedRecordings() { server.notes.Of<Server::MediaPlace>().folder = testing::TempDir(); }
+  SharedRecordings() { server.notes.Of<Server::UploadSettings>().folder = testing::TempDir(); }
 
   GameServer server;
   Guest ada{server, "Ada"}, ben{server, "Ben"};
@@ -66,7 +66,7 @@ struct SharedRecordings : testing::Test {
 };
 
 TEST_F(SharedRecordings, UploadsAreLimitedPerAddressAndByFreeSpace) {
-  auto& place = server.notes.Of<Server::MediaPlace>();
+  auto& place = server.notes.Of<Server::UploadSettings>();
   place = {.folder = testing::TempDir(), .ofAnAddress = 10};
   EXPECT_EQ(Share(ada, MEDIA_DANCE, "12345678", 1).second, "");
   EXPECT_EQ(Share(ben, MEDIA_DANCE, "1234", 1).second, "server_media_crowded");

@@ -8,9 +8,9 @@
 #include "server/couples/couples.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/wishes/wishes_kept.hpp"
-#include "tests/begins_on.hpp"
 #include "tests/server/guest.hpp"
 #include "tests/server/own_catalogue.hpp"
+#include "tests/start_date.hpp"
 
 using namespace Qm;
 using namespace Server;

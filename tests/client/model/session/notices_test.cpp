@@ -359,7 +359,8 @@ TEST_F(Notices, ARepeatedProposalShowsAfterReconnecting) {
     }
     Until("her no", [&] { return !ada.Heard<CS_PacketCoupleMarriageReplyRes>().empty(); });
     bool isBack = false;
-    const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+    const EventSubscription news{MH_Reconnect, MA_Refresh,
+                                 [&](Args news) { isBack |= news.Get<bool>(1, false); }};
     server.CutLines();
     Until("a new line", [&] { return isBack; });
     Seconds(60);  // until the other player may ask again
@@ -382,7 +383,8 @@ TEST_F(Notices, EachAccountOnADeviceSeesItsOwnQuestions) {
   Seconds(3);
   EXPECT_FALSE(Sees(kBox));
   bool isBack = false;
-  const Listening news{MH_Reconnect, MA_Refresh, [&](Args news) { isBack |= news.Get<bool>(1, false); }};
+  const EventSubscription news{MH_Reconnect, MA_Refresh,
+                               [&](Args news) { isBack |= news.Get<bool>(1, false); }};
   server.CutLines();
   Until("a new line", [&] { return isBack; });
   ada.Send<CS_PacketGuildInviteReq>([&](auto& request) { request.targetsn = ben.usersn; });

@@ -477,7 +477,8 @@ TEST_F(Lobby, AJustLockedRoomNeedsItsPasswordExceptByInvitation) {
   WaitFor(cell);
   server.Do([&] {  // drops the room's update, as if still under way
     server.between = [](Session& session, const std::string& body) {
-      if (Frames::ReadIds(body).Key() != Server::IdsOf<CS_PacketRoomUpdateRes>()) session.SendBody(body);
+      if (Frames::ReadIds(body).Key() != Server::MessageKeyOf<CS_PacketRoomUpdateRes>())
+        session.SendBody(body);
     };
   });
   lock("sesame");

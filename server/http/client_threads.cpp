@@ -1,4 +1,4 @@
-#include "server/http/callers.hpp"
+#include "server/http/client_threads.hpp"
 
 #include <unistd.h>
 

@@ -1,4 +1,4 @@
-#include "server/player/write_if_lost.hpp"
+#include "server/player/mail_if_disconnected.hpp"
 
 #include "server/core/handlers.hpp"
 

@@ -1,4 +1,4 @@
-#include "tools/live/slow_line.hpp"
+#include "tools/live/slow_connection.hpp"
 
 #include <future>
 

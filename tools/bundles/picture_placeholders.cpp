@@ -1,4 +1,4 @@
-#include "tools/bundles/stand_ins.hpp"
+#include "tools/bundles/picture_placeholders.hpp"
 
 #include "engine/base/text.hpp"
 #include "engine/graphics/packed_picture.hpp"

@@ -1,4 +1,4 @@
-#include "tools/live/stroll.hpp"
+#include "tools/live/random_tester.hpp"
 
 #include "client/core/upstairs.hpp"
 #include "engine/device/device.hpp"
@@ -37,10 +37,10 @@ RandomTester::RandomTester(Player& player, unsigned seed) : player(player), rand
 
 void RandomTester::Explore(double seconds) {
   start = Sight::Now();
-  LookAround();
+  ReadSettledScreen();
   const double end = Clock() + seconds;
-  for (double left = Clock(), found = left; !IsBack() || Clock() < end;) {
-    if (IsBack()) left = Clock();
+  for (double left = Clock(), found = left; !IsAtStart() || Clock() < end;) {
+    if (IsAtStart()) left = Clock();
     const double turn = std::min(left + kOuting, end);
     // While it finds new screens, it is not trapped.
     if (Clock() - std::max(turn, found) > longestRound)
@@ -51,7 +51,7 @@ void RandomTester::Explore(double seconds) {
   }
 }
 
-bool RandomTester::IsBack() const {
+bool RandomTester::IsAtStart() const {
   return sight.place == start.place && std::ranges::includes(sight.windows, start.windows);
 }
 
@@ -63,16 +63,16 @@ void RandomTester::MakeNextMove(bool goesBack) {
                          move.point.y));
   Perform(move);
   Device::quit = false;  // a button may quit the game; continue
-  LookAround();
+  ReadSettledScreen();
   Tried& tried = screens[from][move.name];
   ++tried.times;
   tried.ledTo = sight.Name();
   if (std::string found = fault ? fault() : ""; !found.empty()) throw std::runtime_error(found);
-  if (IsBack() && !homes.contains(from)) trail.clear();
+  if (IsAtStart() && !homes.contains(from)) trail.clear();
 }
 
 // Waits until a move is possible and the screen has settled.
-void RandomTester::LookAround() {
+void RandomTester::ReadSettledScreen() {
   for (std::string before;; before = sight.Name()) {
     player.Until(
         "the end of a wait",
@@ -85,7 +85,7 @@ void RandomTester::LookAround() {
         Upstairs::IsGaming() ? longestRound : longestWait);
     if (sight.Name() == before) break;
   }
-  if (IsBack()) homes.insert(sight.Name());
+  if (IsAtStart()) homes.insert(sight.Name());
   if (!screens.contains(sight.Name())) player.Shot(Replace(Replace(sight.Name(), ":", ""), " ", "_"));
   Known& known = screens[sight.Name()];
   // Forgets untried moves, as they may be gone, like a cell that has scrolled away.
@@ -96,19 +96,19 @@ void RandomTester::LookAround() {
   for (auto& move : sight.moves) known[move.name];
 }
 
-bool RandomTester::HasNew(const std::string& screen) {
+bool RandomTester::HasUntriedMoves(const std::string& screen) {
   return std::ranges::any_of(screens[screen], [](auto& move) { return move.second.times == 0; });
 }
 
 // Returns an untried move that looks like an exit of this screen, or "".
-std::string RandomTester::UntriedWayOut(const std::string& screen) {
+std::string RandomTester::UntriedExit(const std::string& screen) {
   for (auto& [name, tried] : screens[screen])
     if (tried.times == 0 && IsLikelyExit(name)) return name;
   return {};
 }
 
 // Returns any move that looks like an exit of the current screen, or "".
-std::string RandomTester::AnyWayOut() {
+std::string RandomTester::AnyExit() {
   std::vector<std::string> names;
   for (auto& move : sight.moves)
     if (IsLikelyExit(move.name)) names.push_back(move.name);
@@ -118,13 +118,13 @@ std::string RandomTester::AnyWayOut() {
 // Prefers a known or likely way back, then a new move here, then the way to a new one, then the least tried.
 const Move& RandomTester::Choose(bool goesBack) {
   std::string wanted = goesBack ? FirstMoveTo([&](auto& screen) { return homes.contains(screen); }) : "";
-  if (wanted.empty() && goesBack) wanted = UntriedWayOut(sight.Name());
+  if (wanted.empty() && goesBack) wanted = UntriedExit(sight.Name());
   // "Back" may lead elsewhere each time, so it is worth repeating.
-  if (wanted.empty() && goesBack && RandomBelow(kWhim) != 0) wanted = AnyWayOut();
+  if (wanted.empty() && goesBack && RandomBelow(kWhim) != 0) wanted = AnyExit();
   if (wanted.empty() && goesBack)
-    wanted = FirstMoveTo([&](auto& screen) { return !UntriedWayOut(screen).empty(); });
-  if (wanted.empty() && !HasNew(sight.Name()))
-    wanted = FirstMoveTo([&](auto& screen) { return HasNew(screen); });
+    wanted = FirstMoveTo([&](auto& screen) { return !UntriedExit(screen).empty(); });
+  if (wanted.empty() && !HasUntriedMoves(sight.Name()))
+    wanted = FirstMoveTo([&](auto& screen) { return HasUntriedMoves(screen); });
   if (RandomBelow(kWhim) == 0) wanted.clear();  // escapes a way that no longer works
 
   Known& known = screens[sight.Name()];

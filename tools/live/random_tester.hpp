@@ -31,12 +31,12 @@ class RandomTester {
   void MakeNextMove(bool goesBack);
   const Sight::Move& Choose(bool goesBack);
   std::string FirstMoveTo(const std::function<bool(const std::string& screen)>& isGoal);
-  std::string UntriedWayOut(const std::string& screen);
-  std::string AnyWayOut();
-  bool HasNew(const std::string& screen);
+  std::string UntriedExit(const std::string& screen);
+  std::string AnyExit();
+  bool HasUntriedMoves(const std::string& screen);
   void Perform(const Sight::Move& move);
-  void LookAround();
-  bool IsBack() const;
+  void ReadSettledScreen();
+  bool IsAtStart() const;
   int RandomBelow(std::size_t count) { return static_cast<int>(random() % count); }
 
   Player& player;

@@ -42,7 +42,7 @@ class RawConnection {
       ++heard;
       Frames::Decipher(body, Rc4::BuiltInKey());
       const auto ids = Frames::ReadIds(body);
-      if (ids.Key() != Server::IdsOf<Reply>()) continue;
+      if (ids.Key() != Server::MessageKeyOf<Reply>()) continue;
       answered = ids.number;
       return Message::Read<Reply>(body);
     }
