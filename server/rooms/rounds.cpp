@@ -245,7 +245,6 @@ bool DoesAnotherPersonDance(Room& room, int usersn) {
 // song: if only inhabitants remain, the round ends.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
-  room.notes.Of<Latest>().push.erase(player.usersn);
   Round& round = RoundOf(room);
   const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
   const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
@@ -253,6 +252,7 @@ void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
     return Rounds::Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
   if (standsDown) round.loaded.insert(player.usersn);
   (standsDown ? round.dancers.at(player.usersn) : RequireDancer(room, player)).finished = true;
+  room.notes.Of<Latest>().push.erase(player.usersn);
   BeginOrEnd(room);
 }
 

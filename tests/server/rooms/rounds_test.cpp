@@ -210,6 +210,16 @@ TEST_F(Rounds, ADisconnectedDancerMayReturnToTheRound) {
   EXPECT_EQ(Info().mastersn, ben.usersn);
 }
 
+TEST_F(Rounds, AReconnectedDancerGetsTheResultsEvenAfterARepeatedEnd) {
+  for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
+  for (Guest* guest : {&ada, &ben, &ada}) Finish(*guest);
+  ada.Heard<CS_PacketGameEndRes>();
+  Disconnect(ada);
+  Reconnect();
+  Enter(ada, "");
+  EXPECT_EQ(ada.Heard<CS_PacketGameEndRes>().size(), 1u);
+}
+
 TEST(Tally, GradesAndStarsDependOnTheWholeChart) {
   ChartOutline chart;
   chart.mode = Server::kDrum;
