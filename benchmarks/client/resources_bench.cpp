@@ -25,7 +25,7 @@ struct Place {
     fs::create_directories(folder / "served");
     fs::create_directories(folder / "got");
     Device::persistentPath = (folder / "home").string();
-    server.Serve("/", (folder / "served").string());
+    server.ServeFolder("/", (folder / "served").string());
   }
   ~Place() {
     Singletons::Clear();

@@ -65,7 +65,7 @@ BENCH(download_against_curl, "x") {
   }
   for (auto* name : {"theirs", "ours"}) std::filesystem::create_symlink("/dev/null", folder.File(name));
   HttpServer server;
-  server.Serve("/", folder.path.string());
+  server.ServeFolder("/", folder.path.string());
   std::string address = server.Url() + "big";
   constexpr std::int64_t kFrom = 1'000'000, kTo = 390'000'000;
   return Against(

@@ -29,11 +29,11 @@ bool MayCountdownContinue() {
   return false;
 }
 
-struct Readiness {  // exists only while all four are ready
+struct ReadyPeriod {  // exists only while all four are ready
   double since = 0;
   bool hasRestarted = false;  // restarted once already: no more extra time
 };
-std::optional<Readiness> readiness;
+std::optional<ReadyPeriod> readiness;
 
 bool ShouldRestartCountdown() {
   return readiness && !readiness->hasRestarted && GameUpdater::Instance()->latestDeed > readiness->since;
@@ -79,7 +79,7 @@ void Room::StartCountdown(int seconds) {
   SCRIPTED_STATIC(Room, StartCountdown, seconds);
   const auto sameOnes = readiness;
   StopCountdown();
-  readiness = sameOnes.value_or(Readiness{Time::Real()});
+  readiness = sameOnes.value_or(ReadyPeriod{Time::Real()});
   if (const auto pump = GameUpdater::Instance()) pump->StartRoutine(kRoutine, seconds);
 }
 

@@ -127,7 +127,7 @@ void Upstairs::RunIfFeatureOff(const std::string& editions, int index, MethodCal
 }
 
 bool Upstairs::IsGaming() { return Room::IsGaming(); }
-bool Upstairs::HasStarReward(int id) { return MusicManager::Instance().HasStarReward(id); }
+bool Upstairs::IsStarRewardTaken(int id) { return MusicManager::Instance().IsStarRewardTaken(id); }
 void Upstairs::OfferTopUp() { Riches::OfferTopUp(); }
 void Upstairs::OfferGold(MethodCallback1 changed) { Riches::OfferGold(std::move(changed)); }
 

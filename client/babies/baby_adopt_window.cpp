@@ -52,7 +52,7 @@ class BabyAdoptWindow : public UIWindow {
   using Group = Ref<Camera> BabyAdoptWindow::*;
   void ShowBaby(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
                 std::shared_ptr<BabyData> data, bool isNew);
-  void ShowEarlierBaby(int slot, const BabyManager::Record& baby);
+  void ShowFormerBaby(int slot, const BabyManager::Record& baby);
   void ShowPage(bool isOld);
   void HidePreview(Group camera, const Ref<Node>& layer);
   void Welcome(const Ref<Node>& layer, float seconds, float greetsAfter, float okAfter);
@@ -140,7 +140,7 @@ void BabyAdoptWindow::OnOpen(Args pars) {
   CameraRandom = BabyPreview::Open(*this, "Container/NewBaby/RandomBaby/AvatarShow");
   btnOldBaby->SetActive(!earlier.empty());
   for (int slot = 0; slot < std::min<int>(2, static_cast<int>(earlier.size())); ++slot)
-    ShowEarlierBaby(slot, earlier[static_cast<std::size_t>(slot)]);
+    ShowFormerBaby(slot, earlier[static_cast<std::size_t>(slot)]);
   if (earlier.size() == 1) {
     oldBabyLayer1->SetLocalPosition(randomLayer->LocalPosition());
     oldBabyLayer2->SetActive(false);
@@ -154,7 +154,7 @@ void BabyAdoptWindow::ShowBaby(Group camera, Ref<Baby> BabyAdoptWindow::* baby, 
                     isNew ? kStands : kStandsGrown);
 }
 
-void BabyAdoptWindow::ShowEarlierBaby(int slot, const BabyManager::Record& baby) {
+void BabyAdoptWindow::ShowFormerBaby(int slot, const BabyManager::Record& baby) {
   const std::string group = Format("OldBaby/Baby{0}", slot + 1), path = "Container/" + group;
   const bool isBoy = baby->gender == GENDER_MALE;
   oldbabyid.at(static_cast<std::size_t>(slot)) = baby->id;

@@ -29,7 +29,7 @@ constexpr int kTabs = 10, kUsesUntilCleaned = 10, kItemsPage = 1;
 const std::string kRight = "Mask/BoardRight/", kLeft = "Mask/BoardLeft/", kGrowth = kRight + "layerGrowth/",
                   kItems = kRight + "layerItems/", kTabStrip = kItems + "SecondClassification/Scroll View";
 
-std::shared_ptr<Item> ItemOf(int code) { return ItemDataManager::Instance().GetItem(code); }
+std::shared_ptr<Item> ItemByCode(int code) { return ItemDataManager::Instance().GetItem(code); }
 
 }  // namespace
 
@@ -188,7 +188,7 @@ void BabyGrowthWindow::UpdateItems() {
   std::vector<BagData> items;
   if (_SelectSecond == kBag) items = manager.GetItems();
   for (auto& garment : manager.babyAvatars)
-    if (_SelectSecond == (ItemOf(garment->itemcode)->SubType < kFirstWings ? kClothes : kWings))
+    if (_SelectSecond == (ItemByCode(garment->itemcode)->SubType < kFirstWings ? kClothes : kWings))
       items.push_back({garment->itemcode, garment->sec});
   Sort(items, [this](auto& left, auto& right) { return CompareByUse(left, right); });
   ShowShopItems(items);
@@ -214,7 +214,7 @@ int BabyGrowthWindow::CompareByUse(BagData left, BagData right) {
   constexpr unsigned kIsGarment = 1 << 24, kFits = 1 << 20, kIsWorn = 1 << 16, kIsOldEnough = 1 << 12;
   const auto baby = Record();
   auto weight = [&](int code) {
-    const auto item = ItemOf(code);
+    const auto item = ItemByCode(code);
     if (!baby || !BabyManager::IsGarment(*item)) return 0u;
     unsigned sum = kIsGarment;
     for (auto& garment : BabyManager::Instance().babyAvatars) {
@@ -235,7 +235,7 @@ void BabyGrowthWindow::OnRefreshItem(Node* go, Value data) {
   auto& manager = BabyManager::Instance();
   const int code = data.To<BagData>().ID;
   BagData shown = manager.GetItem(code);
-  if (auto garment = BabyManager::IsGarment(*ItemOf(code)) ? manager.GetBabyAvatar(code) : nullptr)
+  if (auto garment = BabyManager::IsGarment(*ItemByCode(code)) ? manager.GetBabyAvatar(code) : nullptr)
     shown = {code, garment->sec};
   go->Need<BabyBagItem>()->SetData(shown, {this, &BabyGrowthWindow::OnSelect}, m_babyId);
 }
@@ -250,7 +250,7 @@ void BabyGrowthWindow::OnSelect(Value par) {
     int code = item->ID;
     if (m_Baby->babyData->mParts.at(static_cast<std::size_t>(place)) == code) {  // a second tap takes it off
       const auto first = std::ranges::find_if(record->defaultavatar, [&](int other) {
-        return BabyData::GetBabyPart(ItemOf(other)->SubType) == place;
+        return BabyData::GetBabyPart(ItemByCode(other)->SubType) == place;
       });
       code = first == record->defaultavatar.end() ? 0 : *first;
     }

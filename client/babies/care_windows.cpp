@@ -166,7 +166,7 @@ void BabyCareWindow::OnInit() {
 
 void BabyCareWindow::OnOpen(Args pars) {
   SCRIPTED(BabyCareWindow, OnOpen, pars);
-  items = ListItems();
+  items = ListedItems();
   ReleaseLater(itemList);
   FillRows(
       GetChild("Mask/Board/item_list/Grid/ItemInfo"), itemList, items,
@@ -252,7 +252,7 @@ void BabyCareWindow::OnBabyOut(Args pars) {
 
 // Feeding
 
-ItemDataManager::Items BabyFeedWindow::ListItems() { return ItemsOfKind(SMALLTYPE::SMALLTYPE_BABYFOOD); }
+ItemDataManager::Items BabyFeedWindow::ListedItems() { return ItemsOfKind(SMALLTYPE::SMALLTYPE_BABYFOOD); }
 
 std::unique_ptr<BabyThingInfo> BabyFeedWindow::MakeRow(Node* row) {
   return std::make_unique<BabyFeedItemInfo>(row);
@@ -303,7 +303,7 @@ void BabyFeedWindow::OnBabyOut(Args pars) {
 
 // Playing
 
-ItemDataManager::Items BabyPlayWindow::ListItems() {
+ItemDataManager::Items BabyPlayWindow::ListedItems() {
   auto toys = ItemsOfKind(SMALLTYPE::SMALLTYPE_BABYTOY);
   std::ranges::copy(ItemsOfKind(SMALLTYPE::SMALLTYPE_BABYTOY2), std::back_inserter(toys));
   return toys;

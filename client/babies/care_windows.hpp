@@ -65,7 +65,7 @@ class BabyCareWindow : public UIWindow {
   int m_babyid = 0;  // chosen baby
 
  protected:
-  virtual std::vector<std::shared_ptr<Item>> ListItems() = 0;
+  virtual std::vector<std::shared_ptr<Item>> ListedItems() = 0;
   virtual std::unique_ptr<BabyThingInfo> MakeRow(Node* row) = 0;
   virtual void ShowBalance() = 0;
   void SlideOut(float seconds);
@@ -87,7 +87,7 @@ class BabyFeedWindow : public BabyCareWindow {
   bool isShow = true;
 
  private:
-  std::vector<std::shared_ptr<Item>> ListItems() override;
+  std::vector<std::shared_ptr<Item>> ListedItems() override;
   std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
   void ShowBalance() override;
   void EndCloseUp();
@@ -99,7 +99,7 @@ class BabyPlayWindow : public BabyCareWindow {
   void onBtnCloseClicked() override;
 
  private:
-  std::vector<std::shared_ptr<Item>> ListItems() override;
+  std::vector<std::shared_ptr<Item>> ListedItems() override;
   std::unique_ptr<BabyThingInfo> MakeRow(Node* row) override;
   void ShowBalance() override;
 };

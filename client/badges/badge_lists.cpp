@@ -97,13 +97,13 @@ void BadgeMineWindow::OnClickItem(Node* go) {
 void BadgeMineWindow::OnClickPutOn(Node* obj) {
   SCRIPTED(BadgeMineWindow, OnClickPutOn, obj);
   curSelectGo = obj;
-  BadgeShelves::AskToWear(*obj, true);
+  BadgeShelves::SendWearRequest(*obj, true);
 }
 
 void BadgeMineWindow::OnClickTakeOff(Node* obj) {
   SCRIPTED(BadgeMineWindow, OnClickTakeOff, obj);
   curSelectGo = obj;
-  BadgeShelves::AskToWear(*obj, false);
+  BadgeShelves::SendWearRequest(*obj, false);
 }
 
 void BadgeMineWindow::OnEquipBadgeRes(const Bytes& stream) {

@@ -116,7 +116,7 @@ void BadgeShelves::OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn) 
   UIManager::OpenWindow("PopupMenuWindow", {finger, menu, cell});
 }
 
-void BadgeShelves::AskToWear(const Node& cell, bool wear) {
+void BadgeShelves::SendWearRequest(const Node& cell, bool wear) {
   Client::Send<CS_PacketBadgeEquipReq>([&](auto& request) {
     request.badgeid = BadgeIdOf(cell);
     request.inuse = wear;

@@ -25,7 +25,7 @@ struct Entry {
   Callback<void(Node*)> chosen;
 };
 void OpenMenu(Node* cell, Entry look, Entry takeOff, Entry putOn);
-void AskToWear(const Node& cell, bool wear);
+void SendWearRequest(const Node& cell, bool wear);
 // Updates the manager, the player's record and the name board, or shows the error. Returns the badges put on
 // or taken off, which the caller must mark again.
 std::vector<int> HandleWearAnswer(const Bytes& stream);

@@ -108,13 +108,13 @@ void PersonalBadge::OnClickMenuBtnLook(Node* obj) {
 void PersonalBadge::OnClickPutOn(Node* obj) {
   SCRIPTED(PersonalBadge, OnClickPutOn, obj);
   curSelectGo = obj;
-  BadgeShelves::AskToWear(*obj, true);
+  BadgeShelves::SendWearRequest(*obj, true);
 }
 
 void PersonalBadge::OnClickTakeOff(Node* obj) {
   SCRIPTED(PersonalBadge, OnClickTakeOff, obj);
   curSelectGo = obj;
-  BadgeShelves::AskToWear(*obj, false);
+  BadgeShelves::SendWearRequest(*obj, false);
 }
 
 void PersonalBadge::OnEquipBadgeRes(const Bytes& stream) {

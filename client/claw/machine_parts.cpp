@@ -59,7 +59,7 @@ void WaWaJiCountDown::StartCountDown(float totalTime) {
   Begin(wasOverdue && wasAlso ? kBetweenOverdueRequests : totalTime);
 }
 
-void WaWaJiCountDown::TimeIsUp() {
+void WaWaJiCountDown::OnCountdownEnd() {
   if (!isGraping) RefreshWaWaJiInfo();
 }
 

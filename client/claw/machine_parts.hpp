@@ -32,12 +32,12 @@ class WaWaJiCountDown : public CountDownLabel {
   void RefreshWaWaJiInfo();
 
  private:
-  void TimeIsUp() override;
+  void OnCountdownEnd() override;
   bool wasOverdue = false;  // the server's last time was already past
 };
 
 // The stick that steers the claw: sends the knob's offset as a local event.
-class WawaJiStick : public LuaBehaviour, public TakesDrags {
+class WawaJiStick : public LuaBehaviour, public DragReceiver {
  public:
   void Start() override;
   void OnDrag(Vector2 pixels) override;

@@ -19,7 +19,7 @@
 class DataManager : public Singleton<DataManager> {
  public:
   template <class Row>
-  using Hash = std::shared_ptr<QmUtils::DataHash<Row>>;
+  using KeyedTable = std::shared_ptr<QmUtils::DataHash<Row>>;
   template <class Row>
   using Vector = std::shared_ptr<QmUtils::DataVector<Row>>;
   using Loader = std::shared_ptr<QmUtils::ConfigLoaderBase>;
@@ -34,76 +34,76 @@ class DataManager : public Singleton<DataManager> {
   std::map<std::string, std::shared_ptr<ScriptTable>> configDatas;  // tables of the scripts
 
   // From the package, in loading order
-  Hash<Qm::ClientConfig> _clientConfigs;
-  Hash<Qm::WindowConfig> _windowConfigDatas;
-  Hash<Qm::SoundEffect> _soundEffectDatas;
-  Hash<Qm::RoleInitial> _roleInitialDatas;
-  Hash<Qm::Throne> _throneDatas;
+  KeyedTable<Qm::ClientConfig> _clientConfigs;
+  KeyedTable<Qm::WindowConfig> _windowConfigDatas;
+  KeyedTable<Qm::SoundEffect> _soundEffectDatas;
+  KeyedTable<Qm::RoleInitial> _roleInitialDatas;
+  KeyedTable<Qm::Throne> _throneDatas;
   Vector<Qm::WeddingPlanning> _weddingPlanningDatas;
-  Hash<Qm::Reverb> _reverbDatas;
+  KeyedTable<Qm::Reverb> _reverbDatas;
   Vector<Qm::Weddingnpc> _WeddingnpcDatas;
   Vector<Qm::ModelExpression> _modelExpressions;
   std::shared_ptr<DataGuideLoader> _guideDatas;
-  Hash<Qm::Pitch> _pitchDatas;
-  Hash<Qm::VideoSoundSet> _videoSoundSets;
+  KeyedTable<Qm::Pitch> _pitchDatas;
+  KeyedTable<Qm::VideoSoundSet> _videoSoundSets;
   Vector<Qm::DanceGuide> _DanceGuide;
   Vector<Qm::RedBag> _RedBag_info;
   Vector<Qm::Partner> _Partner;
   Vector<Qm::ChannelConfig> _channelConfigDatas;
-  Hash<Qm::PhotoAnimation> _PhotoAnimations;
-  Hash<Qm::SceneWaiting> _sceneWaitingRooms;
+  KeyedTable<Qm::PhotoAnimation> _PhotoAnimations;
+  KeyedTable<Qm::SceneWaiting> _sceneWaitingRooms;
 
   // From scripts only
-  Hash<Qm::RankRewardInfo> _rankRewardInfoDatas;
+  KeyedTable<Qm::RankRewardInfo> _rankRewardInfoDatas;
   Vector<Qm::DanceMovie> _DanceMovie;
 
   // From the server: players and what they play
   Vector<Qm::PlayerLevelInfo> _levelExpDatas;
   Vector<int> _coupleLevelExpDatas, _popularLevelExpDatas, _charmLevelExpDatas, _consumeLevelExpDatas;
-  Hash<Qm::KSongInfo> _singSongDatas;
-  Hash<Qm::DanceSongInfo> _danceSongDatas;
-  Hash<Qm::SceneInfo> _sceneDatas;
+  KeyedTable<Qm::KSongInfo> _singSongDatas;
+  KeyedTable<Qm::DanceSongInfo> _danceSongDatas;
+  KeyedTable<Qm::SceneInfo> _sceneDatas;
   std::shared_ptr<DataStarRewardLoader> _starRewardDatas;
-  Hash<Qm::ChallengeBuff> _partyChallengeBuffDatas;
+  KeyedTable<Qm::ChallengeBuff> _partyChallengeBuffDatas;
   Vector<Qm::loadingbg> _loadingBGDatas;
   // Guilds
   Vector<Qm::GuildLevellist> _guildLevelDatas;
-  Hash<Qm::GuildRight> _guildRightDatas;
+  KeyedTable<Qm::GuildRight> _guildRightDatas;
   Vector<int> _contributeLevelExpDatas;
-  Hash<Qm::ContributeReturn> _contributeReturnDatas;
-  Hash<Qm::GuildGift> _guildGiftDatas;
-  Hash<Qm::GuildGiftOpen> _guildGiftOpenDatas;
-  Hash<Qm::GuildBadge> _guildBadgeDatas;
+  KeyedTable<Qm::ContributeReturn> _contributeReturnDatas;
+  KeyedTable<Qm::GuildGift> _guildGiftDatas;
+  KeyedTable<Qm::GuildGiftOpen> _guildGiftOpenDatas;
+  KeyedTable<Qm::GuildBadge> _guildBadgeDatas;
   // Shops and gifts
-  Hash<Qm::HeartGift> _heartGiftDatas;
+  KeyedTable<Qm::HeartGift> _heartGiftDatas;
   std::shared_ptr<DataRechargeLoader> _rechargeDatas;
   Vector<Qm::BuyMoneyInfo> _buyMoneyDatas;
   Vector<Qm::BuyTiliInfo> _buyTiliDatas;
-  Hash<Qm::CatalogueOffer> _offers;  // override packaged ones; see content/scripts/items/prices.lua
-  Hash<Qm::CatalogueValue> _values;
-  Hash<Qm::ExchangeShopInfo> _exchangeShopDatas;
-  Hash<Qm::ShenmiShopDetail> _mysteryShopDatas;
+  KeyedTable<Qm::CatalogueOffer> _offers;  // override packaged ones; see content/scripts/items/prices.lua
+  KeyedTable<Qm::CatalogueValue> _values;
+  KeyedTable<Qm::ExchangeShopInfo> _exchangeShopDatas;
+  KeyedTable<Qm::ShenmiShopDetail> _mysteryShopDatas;
   // Events and decoration
-  Hash<Qm::ChatSettingInfo> _chatSettingDatas;
-  Hash<Qm::SignInfo> _signInfoDatas;
-  Hash<Qm::BannerInfo> _bannerInfoDatas;
-  Hash<Qm::BadgeInfo> _BadgeDatas;
-  Hash<Qm::SevenDays> _SevenDaysDatas;
+  KeyedTable<Qm::ChatSettingInfo> _chatSettingDatas;
+  KeyedTable<Qm::SignInfo> _signInfoDatas;
+  KeyedTable<Qm::BannerInfo> _bannerInfoDatas;
+  KeyedTable<Qm::BadgeInfo> _BadgeDatas;
+  KeyedTable<Qm::SevenDays> _SevenDaysDatas;
   // Pets and friends
-  Hash<Qm::PetDetail> _petInfoDatas;
-  Hash<Qm::PetStarUp> _petStarUpDatas;
+  KeyedTable<Qm::PetDetail> _petInfoDatas;
+  KeyedTable<Qm::PetStarUp> _petStarUpDatas;
   Vector<int> _petLevelListDatas;
-  Hash<Qm::FriendTask> _friendTaskInfoDatas;
-  Hash<Qm::FriendGift> _friendGiftInfoDatas;
+  KeyedTable<Qm::FriendTask> _friendTaskInfoDatas;
+  KeyedTable<Qm::FriendGift> _friendGiftInfoDatas;
   Vector<Qm::InviteTaskInfo> _inviteTaskInfo;
   std::shared_ptr<QmUtils::DataDekeyHash<Qm::PicTaskInfo>> _pinTuTaskInfo;
   // Rankings, the ladder and the claw machine
-  Hash<Qm::RankInfo> _rankInfoDatas, _rankRewardInfo;
-  Hash<Qm::LadderLevellist> _ladderLevellistDatas;
-  Hash<Qm::LadderRewardlist> _ladderRewardlistDatas;
+  KeyedTable<Qm::RankInfo> _rankInfoDatas, _rankRewardInfo;
+  KeyedTable<Qm::LadderLevellist> _ladderLevellistDatas;
+  KeyedTable<Qm::LadderRewardlist> _ladderRewardlistDatas;
   Vector<Qm::ClawBuyCoin> _clawBuyCoinDatas;
   Vector<Qm::ClawInfo> _clawListDatas;
-  Hash<Qm::WawaRewardInfo> _wawaExchange;
+  KeyedTable<Qm::WawaRewardInfo> _wawaExchange;
 
   std::string _ServerConfigPath;
   std::vector<Loader> _dataLoaders;

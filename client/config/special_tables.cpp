@@ -43,7 +43,7 @@ int DataStarRewardLoader::GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, in
   for (auto& [stars, row] : *found->second) {
     rewardID = row->id;
     needed = stars;
-    if (!Upstairs::HasStarReward(row->id) || stars > nowStar) break;
+    if (!Upstairs::IsStarRewardTaken(row->id) || stars > nowStar) break;
   }
   return needed;
 }

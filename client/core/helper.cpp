@@ -162,7 +162,7 @@ bool Helper::isMobilePlatform() {
 }
 
 // Also sets the normal sprite of a button, to which the button returns after each press.
-static void SetFrame(Ref<Sprite> sprite, const char* frame) {
+static void SetSpriteFrame(Ref<Sprite> sprite, const char* frame) {
   sprite->SetSprite(frame);
   const auto button = sprite->node->GetInParents<Button>();
   if (button && (button->target ? button->target == sprite : button->node == sprite->node))
@@ -174,13 +174,13 @@ void Helper::SetCommomItemQuality(Sprite* sprite, int quality) {
   constexpr const char* kFrames[] = {"pic_itemse_green", "pic_itemse_blue", "pic_itemse_pink",
                                      "pic_itemse_jin"};
   if (quality < 1 || quality > 4) return Ref(sprite)->node->SetActive(false);
-  SetFrame(sprite, kFrames[quality - 1]);
+  SetSpriteFrame(sprite, kFrames[quality - 1]);
 }
 void Helper::SetShopItemQuality(Sprite* sprite, int quality) {
   SCRIPTED_STATIC(Helper, SetShopItemQuality, sprite, quality);
   constexpr const char* kFrames[] = {"pic_shopbg_green", "pic_shopbg_blue", "pic_shopbg_pink",
                                      "pic_shopbg_yellow"};
-  if (quality >= 1 && quality <= 4) SetFrame(sprite, kFrames[quality - 1]);
+  if (quality >= 1 && quality <= 4) SetSpriteFrame(sprite, kFrames[quality - 1]);
 }
 
 bool Helper::CheckLocalFileExists(std::string filename, bool bundle) {

@@ -23,7 +23,7 @@ std::int64_t Spans::RoundUpToUnit(std::int64_t seconds) {
   return seconds;
 }
 
-std::string Spans::DayWord(std::int64_t days) {
+std::string Spans::DayOrDays(std::int64_t days) {
   return days == 1 ? Helper::GetLanguage("one_day") : Helper::GetLanguage(Texts::kDays);
 }
 

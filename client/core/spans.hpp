@@ -29,7 +29,7 @@ std::int64_t RoundUpToUnit(std::int64_t seconds);
 std::pair<int, int> CountInLargestUnit(int seconds, std::initializer_list<Unit> largestFirst);
 
 // The unit for a number of days: "day", "days".
-std::string DayWord(std::int64_t days);
+std::string DayOrDays(std::int64_t days);
 
 // Formats as days and hours, hours and minutes, or minutes begun, each with its own text.
 std::string FormatInTwoUnits(std::int64_t seconds, int daysText, int hoursText, int minutesText);

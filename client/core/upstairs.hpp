@@ -30,7 +30,7 @@ void ChooseFont(const std::string& language);
 // The player
 void GetOwnRiches(int& gold, int& diamond, int& tili);
 bool IsGaming();  // true while a round, a wedding or a replay runs
-bool HasStarReward(int id);
+bool IsStarRewardTaken(int id);
 void OfferTopUp();  // asks whether to buy diamonds
 void OfferGold(MethodCallback1 changed);
 

@@ -53,7 +53,7 @@ class PersonalCouple : public ChildWindow {
   void ShowPartner(const std::string& place, const std::string& end, int usersn, const std::string& nick,
                    int level, int icon, const std::string& url, const std::string& md5);
   void ShowCloseness();
-  void ShowBoard();
+  void OpenCoupleBoard();
   int lookedFor = 0;       // player whose page was requested
   std::string shownWords;  // motto before the player's edits
 };
@@ -131,7 +131,7 @@ void PersonalCouple::RefreshUI() {
   if (!m_Data) return;
   if (HasCouple()) SendCoupleInfoReq();
   SetUI();
-  if (HasCouple() && m_CoupleInfo) ShowBoard();
+  if (HasCouple() && m_CoupleInfo) OpenCoupleBoard();
 }
 
 // Polls, since changes of other couples are not notified.
@@ -145,7 +145,7 @@ void PersonalCouple::PollOtherCouple() {
   SetUI();
 }
 
-void PersonalCouple::ShowBoard() {
+void PersonalCouple::OpenCoupleBoard() {
   UIManager::OpenWindow("CoupleBoardWindow", {std::shared_ptr<CoupleInfo>(m_CoupleInfo)});
 }
 
@@ -164,7 +164,7 @@ void PersonalCouple::OnCoupleInfoRes(const Bytes& stream) {
     return;
   const auto before = std::exchange(m_CoupleInfo, couple);
   SetUI();
-  if (!before || !HaveSameLook(*before, *couple)) ShowBoard();
+  if (!before || !HaveSameLook(*before, *couple)) OpenCoupleBoard();
 }
 
 // Display

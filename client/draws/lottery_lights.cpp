@@ -46,7 +46,7 @@ Routine LotteryWindow::FlashRandomCells() {
       ShowFiveRangeReward(LotteryJackPot, true);
       co_await ShowWin();
     } else {
-      auto cells = RandomDraws(kLit, kCells);
+      auto cells = DistinctRandomNumbers(kLit, kCells);
       for (int& cell : cells) ++cell;
       ShowFiveRangeReward(cells, false);
     }

@@ -208,7 +208,7 @@ void LuckyDrawWindow::AddVirtualReward() {
   SCRIPTED(LuckyDrawWindow, AddVirtualReward);
   constexpr std::size_t kReels = 3;
   const int count = static_cast<int>(Ids.size());
-  for (int drawn : RandomDraws(count, count)) {
+  for (int drawn : DistinctRandomNumbers(count, count)) {
     const int id = Ids[static_cast<std::size_t>(drawn)];
     if (rewardIds.size() < kReels && !std::ranges::count(rewardIds, id)) rewardIds.push_back(id);
   }

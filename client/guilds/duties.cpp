@@ -17,7 +17,7 @@ GUILDDUTY Next(GUILDDUTY duty, int step) { return static_cast<GUILDDUTY>(static_
 GUILDDUTY Duties::NextDuty(GUILDDUTY duty) { return duty == HighestDuty() ? kDeputy : Next(duty, 1); }
 GUILDDUTY Duties::PreviousDuty(GUILDDUTY duty) { return duty == kDeputy ? HighestDuty() : Next(duty, -1); }
 
-bool Duties::HasRight(bool GuildRight::* right) {
+bool Duties::CheckRight(bool GuildRight::* right) {
   const bool may = (*GuildManager::RightsOf(GuildManager::Instance().Duty)).*right;
   if (!may) TopUI::Instance().ShowTip(Texts::kNotAllowed);
   return may;

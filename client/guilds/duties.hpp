@@ -12,7 +12,7 @@ constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY
 Qm::GUILDDUTY NextDuty(Qm::GUILDDUTY duty);  // above the highest normal duty: the deputy, then the head
 Qm::GUILDDUTY PreviousDuty(Qm::GUILDDUTY duty);
 
-bool HasRight(bool Qm::GuildRight::* right);  // shows a tip if not
+bool CheckRight(bool Qm::GuildRight::* right);  // shows a tip if not
 void SendAppointment(int usersn, Qm::GUILDDUTY duty);
 void AskToExpel(int usersn, const std::string& nick);
 

@@ -146,15 +146,15 @@ void GuildSetWindow::Leave() {
 
 void GuildSetWindow::onModifyAcpRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onModifyAcpRes, ms);
-  ConfirmChange(kApproval, Message::Read<CS_PacketGuildModifyNeedAcpRes>(ms)->res);
+  OnChangeAnswered(kApproval, Message::Read<CS_PacketGuildModifyNeedAcpRes>(ms)->res);
 }
 
 void GuildSetWindow::onModifyNoticeRes(const Bytes& ms) {
   SCRIPTED(GuildSetWindow, onModifyNoticeRes, ms);
-  ConfirmChange(kNotice, Message::Read<CS_PacketGuildSettingRes>(ms)->res);
+  OnChangeAnswered(kNotice, Message::Read<CS_PacketGuildSettingRes>(ms)->res);
 }
 
-void GuildSetWindow::ConfirmChange(Change change, ret_error_code result) {
+void GuildSetWindow::OnChangeAnswered(Change change, ret_error_code result) {
   if (receiveOks[change]) return;  // another window's change
   if (!Helper::CheckServerErrorCode(result)) {
     // Otherwise, a player who has lost the right could never close the window.
@@ -225,7 +225,7 @@ void GuildSetWindow::onBtnMaskClicked() {
 
 void GuildSetWindow::onBtnModifyNameClicked() {
   SCRIPTED(GuildSetWindow, onBtnModifyNameClicked);
-  if (Duties::HasRight(&GuildRight::rename)) UIManager::OpenWindow("GuildModifyNameWindow");
+  if (Duties::CheckRight(&GuildRight::rename)) UIManager::OpenWindow("GuildModifyNameWindow");
 }
 
 void GuildSetWindow::onBtnIconClicked() {

@@ -81,7 +81,7 @@ class GuildSetWindow : public UIWindow {
   void SetText(const std::string& path, const std::string& text);
   void ShowMemberCount();
   void ShowOthersChanges();
-  void ConfirmChange(Change change, Qm::ret_error_code result);
+  void OnChangeAnswered(Change change, Qm::ret_error_code result);
   void Leave();
   void BindMemberLists();
   void ShowRedDot();

@@ -25,11 +25,11 @@ std::pair<int, std::string> AgeOf(int seconds) {
   const int days = seconds >= 30 * kDay ? kManyDays : Texts::kDays;
   const auto [age, unit] = CountInLargestUnit(std::max(seconds, kMinute),
                                               {{kDay, days}, {kHour, kHours}, {kMinute, Texts::kMinutes}});
-  return {age, unit == Texts::kDays ? DayWord(age) : Helper::GetLanguage(unit)};
+  return {age, unit == Texts::kDays ? DayOrDays(age) : Helper::GetLanguage(unit)};
 }
 
 // Returns the event's text id; the next id has its time.
-int TextOf(GUILD_OPER what) {
+int EventTextId(GUILD_OPER what) {
   using enum GUILD_OPER;
   switch (what) {
     case GUILD_OPER_CREATE:
@@ -56,7 +56,7 @@ int TextOf(GUILD_OPER what) {
   return {};
 }
 
-std::string SubjectOf(const GuildOperLog& entry) {
+std::string EventDetail(const GuildOperLog& entry) {
   using enum GUILD_OPER;
   auto& badges = *DataManager::Instance()._guildBadgeDatas;
   if (entry.oper == GUILD_OPER_CHANGE_ICON || entry.oper == GUILD_OPER_UPDATE_ICON)
@@ -75,10 +75,10 @@ class GuildLogInfo : public ChildWindow {
   explicit GuildLogInfo(Node* root) : ChildWindow(root) {}
   void SetData(std::shared_ptr<GuildOperLog> entry) {
     SCRIPTED(GuildLogInfo, SetData, entry);
-    const int what = TextOf(entry->oper);
+    const int what = EventTextId(entry->oper);
     if (!what) return;
     const auto [age, unit] = AgeOf(entry->date);
-    const std::string subject = SubjectOf(*entry);
+    const std::string subject = EventDetail(*entry);
     for (auto [label, text] : {std::pair("lab_log", what), std::pair("lab_name", what + 1)}) {
       const std::string words = Helper::GetLanguage(text);
       GetChildComponent<Label>(label)->SetText(subject.empty()

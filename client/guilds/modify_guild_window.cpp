@@ -148,7 +148,7 @@ void ModifyGuildWindow::onBtnEnsureClicked() {
   if (!GuildManager::Instance().SelfGuildId) return;
   const std::string name = Input(kName).Value();
   if (name.empty() || name == Guild().name) return Save(false);
-  if (Duties::HasRight(&GuildRight::rename))
+  if (Duties::CheckRight(&GuildRight::rename))
     AskToRename(name, [window = Ref(this)] {
       if (window && window->IsOpen()) window->Save(true);
     });

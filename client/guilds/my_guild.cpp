@@ -270,21 +270,21 @@ void GuildWindow::onBtnAddFriendClicked(Value who) {
 
 void GuildWindow::onBtnSettingClicked() {
   SCRIPTED(GuildWindow, onBtnSettingClicked);
-  if (!HasRight(&GuildRight::FamSetting)) return;
+  if (!CheckRight(&GuildRight::FamSetting)) return;
   settingopen = UIManager::OpenWindow("GuildSetWindow");
   settingsOf = RoleManager::Instance().SelfData()->ID;
 }
 
 void GuildWindow::onBtnExamineApplicationClicked() {
   SCRIPTED(GuildWindow, onBtnExamineApplicationClicked);
-  if (!HasRight(&GuildRight::JoinPermission)) return;
+  if (!CheckRight(&GuildRight::JoinPermission)) return;
   sendGuildMyInfoRequest();
   UIManager::OpenWindow("GuildApplicationWindow");
 }
 
 void GuildWindow::onBtnInviteClicked() {
   SCRIPTED(GuildWindow, onBtnInviteClicked);
-  if (HasRight(&GuildRight::Invite)) UIManager::OpenWindow("GuildInviteWindow");
+  if (CheckRight(&GuildRight::Invite)) UIManager::OpenWindow("GuildInviteWindow");
 }
 
 void GuildWindow::onBtnCheckinClicked() {

@@ -84,7 +84,7 @@ std::string ShowRewardWindow::FillRewardNum(std::shared_ptr<Item> item, int num)
   const auto type = static_cast<BagType>(item->BagType);
   if (type == BagType::NUM) return Format("X{0}", num);
   if (type != BagType::TIME) return {};
-  return num == -1 ? Helper::GetLanguage(Texts::kForEver) : std::to_string(num) + Spans::DayWord(num);
+  return num == -1 ? Helper::GetLanguage(Texts::kForEver) : std::to_string(num) + Spans::DayOrDays(num);
 }
 
 int ShowRewardWindow::GetNumByIndex(int index) {

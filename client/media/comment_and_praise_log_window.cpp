@@ -47,9 +47,9 @@ class CommentAndPraiseLogWindow : public MediaLogWindow {
   std::vector<Log*> Logs() override {
     return {reViewScrollView.get(), praiseScrollView.get(), HotScrollView.get()};
   }
-  bool HasCommentPens() override { return IsRecording(); }
+  bool HasPenPerComment() override { return IsAboutRecording(); }
   bool MayDelete() override { return mediaInfo->usersn == RoleManager::Instance().UID(); }
-  bool IsRecording() const {
+  bool IsAboutRecording() const {
     using enum MEDIA_TYPE;
     return mediaInfo->type == MEDIA_VIDEO || mediaInfo->type == MEDIA_KTV || mediaInfo->type == MEDIA_DANCE;
   }
@@ -103,8 +103,8 @@ void CommentAndPraiseLogWindow::InitElement() {
   PraiseTog = GetChildComponent<Toggle>("Mask/Board/Title/TogglePraise");
   HotTog = GetChildComponent<Toggle>("Mask/Board/Title/ToggleHot");
   for (auto& tab : {CommentTog, PraiseTog, HotTog}) tab->SetChange({this, &W::OnSwithLog});
-  PraiseTog->node->SetActive(!IsRecording());
-  HotTog->node->SetActive(IsRecording());
+  PraiseTog->node->SetActive(!IsAboutRecording());
+  HotTog->node->SetActive(IsAboutRecording());
   reViewRoot = GetChild("Mask/Board/pinglun");
   praiseRoot = GetChild("Mask/Board/dianzan");
   hotRoot = GetChild("Mask/Board/redu");

@@ -102,7 +102,7 @@ int MediaLogWindow::GetreViewCellHeight(int slot) {
 std::string MediaLogWindow::getreViewContent(Record info) {
   SCRIPTED(MediaLogWindow, getreViewContent, info);
   const std::string name = InvisibleSpacer(ChatText::Nick(info->name));
-  if (!HasCommentPens()) return Format("{0} \n{1}", name, ChatText::Line(info->content));
+  if (!HasPenPerComment()) return Format("{0} \n{1}", name, ChatText::Line(info->content));
   const auto [pen, words] = PenText::Read(info->content);
   return Format("{0} \n[{2}]{1}[-]", name, words, ChatManager::TextColorOf(pen));
 }

@@ -39,7 +39,7 @@ class MediaLogWindow : public ListWindow {
   void CreateCommentList();                                              // a list in "Mask/Board/pinglun"
   void AskAgain();                                                       // requests missing pages
   virtual std::vector<Log*> Logs() { return {reViewScrollView.get()}; }  // lists that exist now
-  virtual bool HasCommentPens() { return false; }                        // comments contain their pen's id
+  virtual bool HasPenPerComment() { return false; }                      // comments contain their pen's id
   virtual bool MayDelete() { return false; }
 };
 
@@ -84,7 +84,7 @@ class MediaLogWindow::Log : public TableView::ScrollList {
   struct Steps {  // callbacks
     OnIntChange request;
     MethodCallback1 atEnd;
-    RowHeight height;
+    RowHeightCallback height;
   };
   Log(MediaLogWindow* window, const std::string& panel, Qm::MEDIA_RECORD_TYPE type, Steps steps);
   const Record& At(int slot) const { return pages.data().at(static_cast<std::size_t>(slot)); }

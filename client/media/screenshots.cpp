@@ -62,7 +62,7 @@ CLASS(LogoWindow, UIWindow);
 
 namespace {
 
-bool HasLogo() { return sdkhelper::Instance().sdk() == "taiguo"; }
+bool HasLogoOnScreenshots() { return sdkhelper::Instance().sdk() == "taiguo"; }
 
 // The next picture overwrites this file.
 std::string TemporaryPicturePath() { return DirContainer::Instance().cache() + "/test.jpg"; }
@@ -124,7 +124,8 @@ std::string PictureWindow::Show(Args pars) {
 
 void PictureWindow::OpenShareWindow(const std::string& place) {
   constexpr int kPicture = 2;
-  Qm::UIManager::OpenWindow(HasLogo() ? "LumoSelectSharePlatform" : "SelectSharePlatform", {place, kPicture});
+  Qm::UIManager::OpenWindow(HasLogoOnScreenshots() ? "LumoSelectSharePlatform" : "SelectSharePlatform",
+                            {place, kPicture});
 }
 
 void PictureWindow::OnClose() {
@@ -149,7 +150,7 @@ void GameResultTakePhotoWindow::UpFinish(std::string path) {
 
 void GameResultTakePhotoWindow::OnCloseClick() {
   SCRIPTED(GameResultTakePhotoWindow, OnCloseClick);
-  if (HasLogo()) Qm::UIManager::CloseWindow("GameLogoWindow");
+  if (HasLogoOnScreenshots()) Qm::UIManager::CloseWindow("GameLogoWindow");
   Qm::UIManager::CloseWindow(Name());
 }
 
@@ -169,6 +170,6 @@ void TakePhotoWindow::UpFinish(std::string url) {
 
 void TakePhotoWindow::OnCloseClick() {
   SCRIPTED(TakePhotoWindow, OnCloseClick);
-  if (HasLogo()) Qm::UIManager::CloseWindow("LogoWindow");
+  if (HasLogoOnScreenshots()) Qm::UIManager::CloseWindow("LogoWindow");
   Qm::UIManager::ReturnOpenWindow();
 }

@@ -58,7 +58,7 @@ namespace {
 // Disables a handler whose owner is gone, in case a script's `Unregister` left it in the list.
 const Bytes kLastCall;
 
-HandleMsgCallback DisableAfterLastCall(HandleMsgCallback handler) {
+HandleMsgCallback HandlerUntilLastCall(HandleMsgCallback handler) {
   return [handler = std::move(handler), isOver = false](const Bytes& stream) mutable {
     isOver |= &stream == &kLastCall;
     if (!isOver) handler(stream);
@@ -73,7 +73,7 @@ MessageSubscription::MessageSubscription(MsgDispatcher& to, PacketID family, Pac
   dispatcher = &to;
   id1 = family;
   id2 = message;
-  handler = DisableAfterLastCall(std::move(callback));
+  handler = HandlerUntilLastCall(std::move(callback));
   to.Register(id1, id2, handler);
 }
 

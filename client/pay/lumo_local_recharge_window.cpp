@@ -33,7 +33,7 @@ void LumoLocalRechargeWindow::ShowLumoRechargeItems(std::vector<RechargeWindowIt
 
 void LumoLocalRechargeWindow::onRechargeItemClicked() {
   SCRIPTED(LumoLocalRechargeWindow, onRechargeItemClicked);
-  RechargeWindowItemInfo::BuyTapped(rechargeItemList);
+  RechargeWindowItemInfo::BuyTappedCard(rechargeItemList);
 }
 
 void LumoLocalRechargeWindow::CloseWindow() {

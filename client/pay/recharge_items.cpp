@@ -34,7 +34,7 @@ std::vector<RechargeWindowItemInfo::Product> RechargeWindowItemInfo::Products() 
   return products;
 }
 
-void RechargeWindowItemInfo::BuyTapped(const List& cards) {
+void RechargeWindowItemInfo::BuyTappedCard(const List& cards) {
   SecondTaps::Ignore();  // a second tap would buy again
   for (auto& card : cards)
     if (card->btn.get() == Button::Current()) return sdkhelper::Instance().Recharge(card->Data);

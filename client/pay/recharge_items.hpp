@@ -13,7 +13,7 @@ class RechargeWindowItemInfo : public ChildWindow {
   using Product = std::shared_ptr<Qm::RechargeInfo>;
   using List = std::vector<std::shared_ptr<RechargeWindowItemInfo>>;
   static std::vector<Product> Products();  // sorted as displayed
-  static void BuyTapped(const List& cards);
+  static void BuyTappedCard(const List& cards);
 
   explicit RechargeWindowItemInfo(Node* root);
   void SetData(Product data, bool isRecharged, bool monthCardOverTime);

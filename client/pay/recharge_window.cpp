@@ -126,7 +126,7 @@ void RechargeWindow::AddPlatform(int plantform) {
 
 void RechargeWindow::onRechargeItemClicked() {
   SCRIPTED(RechargeWindow, onRechargeItemClicked);
-  RechargeWindowItemInfo::BuyTapped(rechargeItemList);
+  RechargeWindowItemInfo::BuyTappedCard(rechargeItemList);
 }
 
 void RechargeWindow::onLumoRechargeItemClicked() {

@@ -67,13 +67,13 @@ void Riches::Refresh(Args pars) {
   const bool goldRose = std::exchange(curgold, self->Gold) < self->Gold;
   goldLabel->SetText(Amounts::Short(curgold));
   diamondLabel->SetText(Amounts::Short(curdiamond));
-  ShowOwnHearts();
+  UpdateOwnHearts();
   if (!std::exchange(firstignore, false))
     ClientMsgDispatcher::Instance().Dispatch(MH_RoleInfo, MA_RichesEffect, {diamondsRose, goldRose, false});
 }
 
 // Adds the hearts regenerated since the last call, also while hidden or paused.
-void Riches::ShowOwnHearts() {
+void Riches::UpdateOwnHearts() {
   auto self = RoleManager::Instance().SelfData();
   const std::int64_t most = Helper::GetGlobalConfig("MAX_HEART"), now = Client::Instance().ServerTime(),
                      period = std::max(Helper::GetGlobalConfig("HEART_GROWUP_SEC"), 1);
@@ -121,7 +121,7 @@ void Riches::showTimeLabel(float remainSec) {
 void Riches::Update() {
   const std::uint32_t now = Client::Instance().ServerTime();
   if (remainSec != kNoCountDown && std::exchange(countedAt, now) != now && RoleManager::Instance().SelfData())
-    ShowOwnHearts();
+    UpdateOwnHearts();
 }
 
 void Riches::ShowDiscountCards(Args pars) {

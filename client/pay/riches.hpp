@@ -55,7 +55,7 @@ class Riches : public RichesLabels, public Ears {
  private:
   void BindPurchases();
   void ShowDiscountCards(Args pars);
-  void ShowOwnHearts();
+  void UpdateOwnHearts();
 
   std::uint32_t countedAt = 0;  // server time of the last update
   bool _isShowDicount = false;

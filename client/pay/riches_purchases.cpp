@@ -17,7 +17,7 @@ using namespace Qm;
 
 namespace {
 
-bool ConfirmPurchase(ret_error_code result, const char* report) {
+bool ShowPurchaseResult(ret_error_code result, const char* report) {
   constexpr int kBought = 2135;
   if (!Helper::CheckServerErrorCode(result)) return false;
   TopUI::Instance().ShowTip(kBought);
@@ -67,14 +67,14 @@ void Riches::sendBuyTiliReq() {
 
 void Riches::onBuyMoneyRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyMoneyRes, ms);
-  if (!ConfirmPurchase(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin")) return;
+  if (!ShowPurchaseResult(Message::Read<CS_PacketBuyMoneyRes>(ms)->res, "buycoin")) return;
   ClientMsgDispatcher::Instance().Dispatch(MH_PinTu, MA_PinTu);
   if (const auto changed = std::exchange(whenExchanged, nullptr)) changed();
 }
 
 void Riches::onBuyTiliRes(const Bytes& ms) {
   SCRIPTED(Riches, onBuyTiliRes, ms);
-  ConfirmPurchase(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
+  ShowPurchaseResult(Message::Read<CS_PacketBuyHeartRes>(ms)->res, "buyred");
 }
 
 void Riches::OnDiamondClick() {

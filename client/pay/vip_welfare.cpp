@@ -71,7 +71,7 @@ std::string VipWelfare::FillRewardNum(std::shared_ptr<Item> item, int num) {
     case BagType::NUM:
       return "X" + std::to_string(num);
     case BagType::TIME:
-      return num == -1 ? Helper::GetLanguage(Texts::kForEver) : std::to_string(num) + Spans::DayWord(num);
+      return num == -1 ? Helper::GetLanguage(Texts::kForEver) : std::to_string(num) + Spans::DayOrDays(num);
   }
   return {};
 }

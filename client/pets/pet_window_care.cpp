@@ -31,7 +31,7 @@ constexpr int kGold = -1, kDiamonds = -2, kGoldItem = 700001, kDiamondItem = 700
 constexpr std::size_t kCostSlots = 2;
 constexpr float kFoodStep = 125;
 
-std::shared_ptr<Item> ItemOf(int key) {
+std::shared_ptr<Item> ItemByCode(int key) {
   return ItemDataManager::Instance().GetItem(key == kGold       ? kGoldItem
                                              : key == kDiamonds ? kDiamondItem
                                                                 : key);
@@ -87,7 +87,7 @@ void PetWindow::onPetFeedRes(const Bytes& ms) {
   auto answer = Message::Read<CS_PacketPetFeedRes>(ms);
   if (!Helper::CheckServerErrorCode(answer->res)) return;
   refreshFood(answer->itemcode, answer->itemcnt);
-  auto food = ItemOf(answer->itemcode);
+  auto food = ItemByCode(answer->itemcode);
   TopUI::Instance().ShowTip(Format(food->UseTips, food->Value));
   SoundController::Instance->PlaySoundEffect(kFeedSound);
   if (!Chosen() || Chosen()->id != answer->petuid) return;
@@ -111,7 +111,7 @@ void PetWindow::showUpgrade() {
   SetText("Right/Upgrade/btn_upgrade/Label", Helper::GetLanguage(canEvolve ? kEvolve : kLastStage));
   SetText("Right/Upgrade/Information/lab_show", Format(Helper::GetLanguage(kStage), pet->curevol));
   ItemPicture::Show(GetChildComponent<Image>(FullPath("Right/Upgrade/Information/tex_pet")),
-                    ItemOf(pet->itemcode));
+                    ItemByCode(pet->itemcode));
   for (int stage = 1; stage <= PetManager::kStages; ++stage)
     GetChild(FullPath(Format("Right/Upgrade/Information/star{0}/On", stage)))
         ->SetActive(stage <= pet->maxevol);
@@ -129,7 +129,7 @@ void PetWindow::showUpgrade() {
           std::pair(cost->itemcode1, cost->itemcnt1), std::pair(cost->itemcode2, cost->itemcnt2)}) {
       if (!key || count <= 0) continue;
       itemList.push_back(key);
-      itemDict[key] = {ItemOf(key)->Name, count};
+      itemDict[key] = {ItemByCode(key)->Name, count};
     }
   for (std::size_t slot = 0; slot < kCostSlots; ++slot) ShowEvolutionCost(slot);
 }
@@ -142,7 +142,7 @@ void PetWindow::ShowEvolutionCost(std::size_t slot) {
   if (!isUsed) return;
   const int key = itemList[slot];
   const auto& cost = itemDict.at(key);
-  ItemPicture::Show(GetChildComponent<Image>(icon), ItemOf(key));
+  ItemPicture::Show(GetChildComponent<Image>(icon), ItemByCode(key));
   SetText(label, cost.name);
   SetText(label + "_value", !CanEvolve()    ? "[FFFFFF]--[-]"
                             : isEnough(key) ? Format("[FFFFFF]{0}[-]", cost.count)
@@ -177,9 +177,9 @@ void PetWindow::ShowCostTip(std::size_t slot, MethodCallback1 bought) {
   if (slot >= itemList.size()) return;
   const int key = itemList[slot];
   if (key > 0 && !isEnough(key) && IsOnSale(key))
-    UIManager::OpenWindow("ItemTip2", {ItemOf(key), bought});
+    UIManager::OpenWindow("ItemTip2", {ItemByCode(key), bought});
   else
-    UIManager::OpenWindow("ItemTip", {false, ItemOf(key)});
+    UIManager::OpenWindow("ItemTip", {false, ItemByCode(key)});
 }
 
 void PetWindow::onBtnItems0Clicked() {

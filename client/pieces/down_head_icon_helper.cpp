@@ -20,7 +20,7 @@ void DownHeadIconHelper::Start() {
   BeginDown();
 }
 
-void DownHeadIconHelper::DownFile(std::string url, std::string md5, Image* texobj, Arrived callback) {
+void DownHeadIconHelper::DownFile(std::string url, std::string md5, Image* texobj, IconCallback callback) {
   SCRIPTED(DownHeadIconHelper, DownFile, url, md5, texobj, callback);
   RemoveOldTex(texobj);
   const auto file = PlayerPhotos::HeadPicturePath(md5);

@@ -5,14 +5,14 @@
 // Downloads players' head icon photos, one at a time, the newest request first. Destroyed with its scene.
 class DownHeadIconHelper : public LuaBehaviour {
  public:
-  using Arrived = Callback<void(bool ok, std::shared_ptr<Texture> picture)>;
+  using IconCallback = Callback<void(bool ok, std::shared_ptr<Texture> picture)>;
   struct UrlStruct {
     std::string _url, _md5, _filename, _fullpath;
   };
   struct TexStruct {  // a waiting widget
     Ref<Image> _obj;
     std::string _md5;
-    Arrived _callback;
+    IconCallback _callback;
   };
   enum Work { kUnstarted, kIdle, kFetching };
 
@@ -20,7 +20,7 @@ class DownHeadIconHelper : public LuaBehaviour {
   static DownHeadIconHelper* getInstance();
 
   // Calls back only on success, if the widget still exists and has requested no other picture.
-  void DownFile(std::string url, std::string md5, Image* texobj, Arrived callback);
+  void DownFile(std::string url, std::string md5, Image* texobj, IconCallback callback);
   void RemoveOldTex(Image* tex);
   void onNewTask();
   void BeginDown();

@@ -54,7 +54,7 @@ void RoleData::SetHeadIconByPath(Image* texture, std::string path, std::string m
   if (!texture) return;
   Routines::Stop(texture, kFromAFile);
   Routines::Start(texture,
-                  PlayerPhotos::MakeHeadPicture(path, md5,
+                  PlayerPhotos::LoadHeadPicture(path, md5,
                                                 [widget = Ref(texture)](auto head) {
                                                   if (!head || !widget) return;
                                                   if (DownHeadIconHelper::Ins)

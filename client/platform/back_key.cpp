@@ -91,15 +91,15 @@ bool BackKey::LeadsBack() {
   for (auto& name : windows) {
     if (FindInOpenWindow<HoldsBack>(name)) return true;
     if (Node* part = FindInOpenWindow<ClosesFirst>(name)) {
-      if (SecondTaps::IsKeyPressAccepted(part)) part->SetActive(false);
+      if (SecondTaps::AcceptKeyPress(part)) part->SetActive(false);
       return true;
     }
     if (Node* button = FindBackButton(name)) {
-      if (SecondTaps::IsKeyPressAccepted(button)) InterfaceCamera::Click(button);
+      if (SecondTaps::AcceptKeyPress(button)) InterfaceCamera::Click(button);
       return true;
     }
   }
   const auto front = Qm::UIManager::GetWindow(windows.front());
   Node* shown = front && front->IsOpen() ? front->Root.get() : nullptr;
-  return !SecondTaps::IsKeyPressAccepted(shown);  // if false, Escape asks whether to quit
+  return !SecondTaps::AcceptKeyPress(shown);  // if false, Escape asks whether to quit
 }

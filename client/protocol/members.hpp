@@ -129,14 +129,14 @@ constexpr MessageMember Make(const char* name, std::size_t offset, std::uint16_t
 }
 
 template <class T>
-constexpr int FamilyOf() {
+constexpr int FamilyIdOf() {
   if constexpr (requires { T::kFamily; })
     return static_cast<int>(T::kFamily);
   else
     return -1;
 }
 template <class T>
-constexpr int MessageOf() {
+constexpr int MessageIdOf() {
   if constexpr (requires { T::kMessage; })
     return static_cast<int>(T::kMessage);
   else
@@ -154,8 +154,8 @@ constexpr int MessageOf() {
                                          {id##_members, std::size(id##_members) - 1},         \
                                          []() -> Message* { return new id; },                 \
                                          &reflect::TypeOf<std::shared_ptr<id>>::type,         \
-                                         members::FamilyOf<id>(),                             \
-                                         members::MessageOf<id>()};                           \
+                                         members::FamilyIdOf<id>(),                           \
+                                         members::MessageIdOf<id>()};                         \
   constinit const reflect::ClassEntry id##_class{&typeid(id),                                 \
                                                  &typeid(Message),                            \
                                                  [] { return ToValue(id##_table.Make()); },   \

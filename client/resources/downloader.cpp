@@ -224,7 +224,7 @@ void Downloader::StartWaitingDownloads() {
 // The functions below run on worker threads.
 
 void Downloader::Work() {
-  if (ispatch && (rules.type & 1)) FetchGroups();
+  if (ispatch && (rules.type & 1)) FetchInGroups();
   FetchFiles();
   LogInfo(WithLogPrefix(" complete!"));
   downloadfinish = true;
@@ -244,7 +244,7 @@ void Downloader::Finished(const std::shared_ptr<DownloadFile>& file) {
   downloadSize += std::max(0, file->size);
 }
 
-void Downloader::FetchGroups() {
+void Downloader::FetchInGroups() {
   DownloadList mine;
   {
     std::lock_guard lock(mutex);

@@ -82,7 +82,7 @@ class Downloader : public Object, public std::enable_shared_from_this<Downloader
 
   // On worker threads.
   void Work();
-  void FetchGroups();
+  void FetchInGroups();
   void FetchFiles();
   bool Fetch(Transfer& transfer, const DownloadFile& file);
   std::shared_ptr<DownloadFile> Take();                      // none if no file is left, or after a stop

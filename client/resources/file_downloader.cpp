@@ -15,7 +15,7 @@ std::string Number(std::int64_t value) {
   return bytes;
 }
 
-std::int64_t ReadNumber(std::string_view bytes) {
+std::int64_t ReadInt32(std::string_view bytes) {
   std::uint32_t value = 0;
   for (int i = 0; i < 4; ++i)
     value |= std::uint32_t{static_cast<unsigned char>(bytes[static_cast<std::size_t>(i)])} << (8 * i);
@@ -90,8 +90,7 @@ std::vector<FileDownloader::Part> FileDownloader::ReadSavedParts(const std::stri
   std::vector<Part> parts;
   std::int64_t before = 0, done = 0;
   for (std::size_t i = 0; i < plan->size(); i += 8) {
-    Part part{ReadNumber(std::string_view(*plan).substr(i)),
-              ReadNumber(std::string_view(*plan).substr(i + 4))};
+    Part part{ReadInt32(std::string_view(*plan).substr(i)), ReadInt32(std::string_view(*plan).substr(i + 4))};
     if (part.at < before || part.at > part.end) return {};
     done += part.at - before;
     before = part.end;

@@ -21,7 +21,8 @@ void LogFailure(const NewResourceData& entry, const char* how) {
 }
 
 // Runs on any thread, and may outlive the manager.
-std::shared_ptr<Bundle> OpenFile(const std::string& path, bool packaged, const std::string& packagedKey) {
+std::shared_ptr<Bundle> OpenBundleFile(const std::string& path, bool packaged,
+                                       const std::string& packagedKey) {
   auto guarded = [&](auto open) -> std::shared_ptr<Bundle> {
     try {
       return open();
@@ -111,12 +112,12 @@ std::shared_ptr<Bundle> ResourceManager::OpenBundle(const NewResourceData& entry
 }
 
 Held<Bundle> ResourceManager::LoadAssetBundleFile(std::string path, bool packaged) {
-  return OpenFile(path, packaged, packagedKey);
+  return OpenBundleFile(path, packaged, packagedKey);
 }
 
 std::future<std::shared_ptr<Bundle>> ResourceManager::LoadAssetBundleFileAsync(std::string path,
                                                                                bool packaged) {
-  return std::async(std::launch::async, OpenFile, std::move(path), packaged, packagedKey);
+  return std::async(std::launch::async, OpenBundleFile, std::move(path), packaged, packagedKey);
 }
 
 Routine ResourceManager::LoadAssetBundleAsync2(std::string key,

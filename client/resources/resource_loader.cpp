@@ -16,7 +16,7 @@ MAY_BE_NONE(ResourceLoader, LoadOptionalUnpackageResStream, 0);
 MAY_BE_NONE(ResourceLoader, LoadOptionalUnpackageResBuffer, 0);
 MAY_BE_NONE(ResourceLoader, DownloadOptionalRes, 0);
 
-using Loaded = Held<Asset>;
+using LoadedAsset = Held<Asset>;
 
 namespace {
 
@@ -28,7 +28,7 @@ constexpr std::pair<std::string_view, std::string_view> kKinds[] = {
     {".atlas", "Atlas"},     {".prefab", "Template"},    {".txt", "TextAsset"},
     {".bytes", "TextAsset"}, {".mixer", "AudioMixer"},   {".font", "Font"}};
 
-std::string_view KindOf(const std::string& path) {
+std::string_view AssetKindOf(const std::string& path) {
   std::string name = Lower(path);
   for (auto [ending, kind] : kKinds)
     if (name.ends_with(ending)) return kind;
@@ -39,14 +39,14 @@ bool Contains(const std::string& text, std::string_view part) { return text.find
 
 ResourceManager& Manager() { return ResourceManager::Instance(); }
 
-std::shared_ptr<NewResourceData> EntryOf(const std::string& path) {
+std::shared_ptr<NewResourceData> ResourceEntryOf(const std::string& path) {
   return Manager().GetResourceData(Manager().GetResourceKey(path).value_or(""));
 }
 
 // Loads an asset of an open bundle; none if damaged.
-Loaded Take(const std::string& path, const std::string& type) {
+LoadedAsset Take(const std::string& path, const std::string& type) {
   auto* kind = ::Assets::FindType(type);
-  Loaded asset;
+  LoadedAsset asset;
   if (!kind)
     LogError("nothing reads assets of the type " + type);
   else
@@ -61,7 +61,7 @@ std::shared_ptr<ResourceLoader::Assets> ReadAllAssets(const std::string& path, c
   for (std::string name : bundle.Names()) {
     if (!name.starts_with(kAssetFolder)) continue;
     name.erase(0, kAssetFolder.size());
-    std::string kind(KindOf(name));
+    std::string kind(AssetKindOf(name));
     if (kind.empty() || (!type.empty() && kind != type)) continue;
     if (auto asset = Take(name, kind)) all->push_back(asset);
   }
@@ -73,7 +73,7 @@ std::shared_ptr<ResourceLoader::Assets> ReadAllAssets(const std::string& path, c
 
 std::string ResourceLoader::TypeName(const std::type_info& type) { return reflect::ScriptName(type); }
 
-Loaded ResourceLoader::Load(std::string path, std::string type) {
+LoadedAsset ResourceLoader::Load(std::string path, std::string type) {
   SCRIPTED_STATIC(ResourceLoader, Load, path, type);
   std::string key = Manager().GetResourceKey(path).value_or("");
   if (key.empty()) return Missing::Report("asset", path), nullptr;
@@ -82,7 +82,7 @@ Loaded ResourceLoader::Load(std::string path, std::string type) {
 
 bool ResourceLoader::Exists(std::string path) {
   SCRIPTED_STATIC(ResourceLoader, Exists, path);
-  return EntryOf(path) != nullptr;
+  return ResourceEntryOf(path) != nullptr;
 }
 
 Held<ResourceLoader::Assets> ResourceLoader::LoadAll(std::string path, std::string type) {
@@ -98,7 +98,7 @@ void ResourceLoader::LoadAsync(std::string path, std::string type, ParamCallBack
 }
 
 Routine ResourceLoader::LoadResAsync(std::string path, std::string type, ParamCallBack callback) {
-  auto entry = EntryOf(path);
+  auto entry = ResourceEntryOf(path);
   if (entry && !NewResourceDataExtension::IsUnpackage(entry)) {
     while (isAsyncLoading) co_await NextFrame();
     struct Taken {  // marks the loader as busy in this scope
@@ -165,7 +165,7 @@ ResourceLoader::Task RunAfterDownload(const std::string& key, std::function<void
 ResourceLoader::Task ResourceLoader::LoadOptionalRes(std::string path, std::string type,
                                                      ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalRes, path, type, callback);
-  auto entry = EntryOf(path);
+  auto entry = ResourceEntryOf(path);
   if (!IsOptionalOfKind(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
   return RunAfterDownload(
       entry->key, [=] { callback(Manager().LoadAssetBundle(entry->key) ? Take(path, type) : nullptr); });
@@ -174,7 +174,7 @@ ResourceLoader::Task ResourceLoader::LoadOptionalRes(std::string path, std::stri
 ResourceLoader::Task ResourceLoader::LoadOptionalResAll(std::string path, std::string type,
                                                         ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalResAll, path, type, callback);
-  auto entry = EntryOf(path);
+  auto entry = ResourceEntryOf(path);
   if (!IsOptionalOfKind(path, entry, Kind::Bundle)) return callback(Value()), nullptr;
   return RunAfterDownload(entry->key, [=] { callback(LoadAll(path, type)); });
 }
@@ -187,7 +187,7 @@ ResourceLoader::Task ResourceLoader::LoadOptionalResAll(std::string path, ParamC
 ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResStream(std::string path,
                                                                     ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalUnpackageResStream, path, callback);
-  auto entry = EntryOf(path);
+  auto entry = ResourceEntryOf(path);
   if (!IsOptionalOfKind(path, entry, Kind::Raw)) return callback(Value()), nullptr;
   return RunAfterDownload(entry->key, [=] { callback(LoadUnpackageResStream(path)); });
 }
@@ -195,7 +195,7 @@ ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResStream(std::string 
 ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResBuffer(std::string path,
                                                                     ParamCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, LoadOptionalUnpackageResBuffer, path, callback);
-  auto entry = EntryOf(path);
+  auto entry = ResourceEntryOf(path);
   if (!IsOptionalOfKind(path, entry, Kind::Raw)) return callback(Value()), nullptr;
   return RunAfterDownload(entry->key, [=] {
     auto bytes = LoadUnpackageResBuffer(path);
@@ -205,7 +205,7 @@ ResourceLoader::Task ResourceLoader::LoadOptionalUnpackageResBuffer(std::string 
 
 ResourceLoader::Task ResourceLoader::DownloadOptionalRes(std::string path, VoidCallBack callback) {
   SCRIPTED_STATIC(ResourceLoader, DownloadOptionalRes, path, callback);
-  auto entry = EntryOf(path);
+  auto entry = ResourceEntryOf(path);
   if (!IsOptionalOfKind(path, entry, Kind::Any)) return callback(), nullptr;
   return RunAfterDownload(entry->key, [callback] { callback(); });
 }
@@ -216,7 +216,7 @@ void ResourceLoader::LoadOptionalAsync(std::string path, std::string type, Param
 }
 
 Routine ResourceLoader::LoadOptionalResAsync(std::string path, std::string type, ParamCallBack callback) {
-  auto entry = EntryOf(path);
+  auto entry = ResourceEntryOf(path);
   if (!IsOptionalOfKind(path, entry, Kind::Bundle)) {
     callback(Value());
     co_return;

@@ -40,7 +40,7 @@ std::string HostOf(const std::string& url) {
 
 // These addresses deliver code, so the sender must be authentic. Plain HTTP is allowed only for servers on
 // this machine, for hosts in the build settings, and for the one that the player chose.
-bool IsTrusted(const std::string& url) {
+bool IsTrustedUrl(const std::string& url) {
   if (url.empty() || url.starts_with("https://")) return true;
   const std::string host = HostOf(url);
   auto& named = Game::BuildSettings.PlainHosts;
@@ -48,9 +48,9 @@ bool IsTrusted(const std::string& url) {
                            host == HostOf(ClientConfigs::chosenGateway) || std::ranges::count(named, host));
 }
 
-bool AreTrusted(std::initializer_list<std::string> urls) {
+bool AreTrustedUrls(std::initializer_list<std::string> urls) {
   for (auto& url : urls)
-    if (!IsTrusted(url)) {
+    if (!IsTrustedUrl(url)) {
       LogError("the update server is asked over https only: " + url);
       return false;
     }
@@ -80,7 +80,7 @@ SelfUpdateManager::~SelfUpdateManager() {
   RunGuarded("the end of an update", [this] {
     if (_currentDownloader) _currentDownloader->Dispose();
   });
-  StopSaving();
+  StopSavingList();
   while (traversing.use_count() > 1) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
@@ -94,7 +94,7 @@ void SelfUpdateManager::RunInParallel(std::size_t elements, std::function<void(s
       });
 }
 
-void SelfUpdateManager::Start(OnStep onShowUpdateStep, OnProgress onShowUpdateProgress,
+void SelfUpdateManager::Start(StepCallback onShowUpdateStep, ProgressCallback onShowUpdateProgress,
                               OnIntChange onShowUpdateStepFail) {
   SCRIPTED(SelfUpdateManager, Start, onShowUpdateStep, onShowUpdateProgress, onShowUpdateStepFail);
   LuaManager::Instance().StartUpdate();
@@ -147,7 +147,7 @@ void SelfUpdateManager::RunUpdateStep(const std::function<void()>& step) {
   } catch (const std::exception& error) {
     LogError("The update failed in " + NameOf(_currentStep->State) + ": " + error.what());
     if (auto download = std::exchange(_currentDownloader, nullptr)) download->Dispose();
-    StopSaving();
+    StopSavingList();
     restartsOnRetry = true;
     Fail(kError);
   }
@@ -200,7 +200,7 @@ void SelfUpdateManager::DownloadGateway() {
   configs.server_ports.clear();
   LogInfo(configs.gateways);
   LogInfo(configs.gateways2);
-  if (!AreTrusted({configs.gateways, configs.gateways2})) return Fail(0);
+  if (!AreTrustedUrls({configs.gateways, configs.gateways2})) return Fail(0);
   DownloadSmallFile(configs.gateways, configs.gateways2, "gateway.txt", [this] {
     auto text = Files::Read(PathInData("gateway.txt"));
     if (!text) return Fail(0);
@@ -231,7 +231,7 @@ void SelfUpdateManager::SetResourceUrl() {
       configs.resourceUrl2.empty() ? ResourceManager::ResourceUrl : configs.resourceUrl2 + "Android/";
   LogInfo(ResourceManager::ResourceUrl);
   LogInfo(ResourceManager::ResourceUrl2);
-  if (!AreTrusted({ResourceManager::ResourceUrl, ResourceManager::ResourceUrl2, _patchUrl, _patchUrl2}))
+  if (!AreTrustedUrls({ResourceManager::ResourceUrl, ResourceManager::ResourceUrl2, _patchUrl, _patchUrl2}))
     return Fail(1);
 
   using Qm::Downloader;

@@ -38,8 +38,8 @@ class UpdateProgress : public Object {
 // Scripts start it and display its reports. A failure keeps the state and the downloaded files.
 class SelfUpdateManager : public Singleton<SelfUpdateManager> {
  public:
-  using OnStep = Callback<void(std::shared_ptr<UpdateStep>)>;
-  using OnProgress = Callback<void(std::shared_ptr<UpdateProgress>)>;
+  using StepCallback = Callback<void(std::shared_ptr<UpdateStep>)>;
+  using ProgressCallback = Callback<void(std::shared_ptr<UpdateProgress>)>;
 
   // The failure code of a step that threw an error. A retry then starts from CheckNetWork.
   static constexpr int kError = 200;
@@ -47,7 +47,8 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   SelfUpdateManager();
   ~SelfUpdateManager() override;
 
-  void Start(OnStep onShowUpdateStep, OnProgress onShowUpdateProgress, OnIntChange onShowUpdateStepFail);
+  void Start(StepCallback onShowUpdateStep, ProgressCallback onShowUpdateProgress,
+             OnIntChange onShowUpdateStepFail);
   void ChangeCurrentUpdateState(UpdateState state, bool autoexcute, Value arg = {});
   void ExcuteCurrentUpdateState();
   void ClearFixGameClientRecord();
@@ -104,7 +105,7 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   void InstallServerList();
   void OnFileReplaced(const std::string& path);
   void DropUnlistedCopies();
-  void StopSaving();
+  void StopSavingList();
 
   // States 10 to 14: self_update_package.cpp
   bool FindNewPackage();
@@ -114,8 +115,8 @@ class SelfUpdateManager : public Singleton<SelfUpdateManager> {
   std::string PatchPath() const;
   Callback<void(Value)> MakeProgressCallback();
 
-  OnStep _onShowUpdateStep;
-  OnProgress _onShowUpdateProgress;
+  StepCallback _onShowUpdateStep;
+  ProgressCallback _onShowUpdateProgress;
   OnIntChange _onShowUpdateStepFail;
   std::shared_ptr<UpdateStep> _currentStep = std::make_shared<UpdateStep>();
   std::shared_ptr<UpdateProgress> _currentProgress = std::make_shared<UpdateProgress>();

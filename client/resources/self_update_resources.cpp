@@ -15,8 +15,8 @@ namespace {
 
 constexpr double kSaveEvery = 6;  // seconds
 
-std::string StagingPath() { return Device::persistentPath + "/NewResourceList.ab"; }
-std::string ListPath() { return ResourceManager::DataPath + "NewResourceList.ab"; }
+std::string StagedListPath() { return Device::persistentPath + "/NewResourceList.ab"; }
+std::string ResourceListPath() { return ResourceManager::DataPath + "NewResourceList.ab"; }
 
 }  // namespace
 
@@ -26,12 +26,12 @@ void SelfUpdateManager::DownloadResourceList() {
   restartsOnRetry = true;                                 // a newer release changes the list's checksum
   const std::string name = "NewResourceList.ab";
   auto file = std::make_shared<Qm::DownloadFile>(ResourceManager::ResourceUrl + name,
-                                                 ResourceManager::ResourceUrl2 + name, StagingPath(), 100,
+                                                 ResourceManager::ResourceUrl2 + name, StagedListPath(), 100,
                                                  _resourceCrc, true);
   file->LimitSize(kMostKiB);
   file->mostSeconds = kMostSeconds;
   auto arrived = [this] {
-    if (Crc32OfFile(StagingPath()) != _resourceCrc) return Fail(0);
+    if (Crc32OfFile(StagedListPath()) != _resourceCrc) return Fail(0);
     Go(UpdateState::ComparServerResource);
   };
   Qm::Downloader::DownloadFiles({file}, Then(arrived));
@@ -39,7 +39,7 @@ void SelfUpdateManager::DownloadResourceList() {
 
 void SelfUpdateManager::ComparServerResource() {
   SCRIPTED(SelfUpdateManager, ComparServerResource);
-  _newResources = ResourceManager::LoadResourceDatas(StagingPath());
+  _newResources = ResourceManager::LoadResourceDatas(StagedListPath());
   restartsOnRetry = true;  // the same list would fail again
   if (!_newResources || !_newResources->Count()) return Fail(0);
   LogInfo("new resource count : " + std::to_string(_newResources->Count()));
@@ -48,7 +48,7 @@ void SelfUpdateManager::ComparServerResource() {
 
 void SelfUpdateManager::CheckLoacalResource() {
   SCRIPTED(SelfUpdateManager, CheckLoacalResource);
-  _newResources = ResourceManager::LoadResourceDatas(ListPath());
+  _newResources = ResourceManager::LoadResourceDatas(ResourceListPath());
   if (!_newResources) return Fail(0);
   NeedDownloadResource();
 }
@@ -141,9 +141,9 @@ void SelfUpdateManager::FinishCompare() {
 
 // Atomically replaces the local list by the server's.
 void SelfUpdateManager::InstallServerList() {
-  if (Files::Exists(StagingPath())) {
+  if (Files::Exists(StagedListPath())) {
     std::lock_guard lock(_threadLock);
-    RunGuarded("the new resource list", [] { Files::Rename(StagingPath(), ListPath()); });
+    RunGuarded("the new resource list", [] { Files::Rename(StagedListPath(), ResourceListPath()); });
   }
   ResourceManager::Instance().LoadResourceList();
 }
@@ -157,7 +157,7 @@ void SelfUpdateManager::DownloadServerResource() {
   }
   _currentProgress->Progreess = 0;
   if (_onShowUpdateProgress) _onShowUpdateProgress(_currentProgress);
-  staged = Files::Exists(StagingPath());
+  staged = Files::Exists(StagedListPath());
   _finishDatas.clear();
   _currentResourclist = std::make_shared<NewResourceDatas>();
   places.clear();
@@ -246,13 +246,13 @@ void SelfUpdateManager::SaveResourceList() {
   RunGuarded("saving the resource list", [&] {
     std::string bytes = _currentResourclist->Encode();
     std::lock_guard lock(_threadLock);
-    if (downloading) Files::Write(ListPath(), bytes);
+    if (downloading) Files::Write(ResourceListPath(), bytes);
   });
   std::lock_guard lock(_saveThreadLock);
   _isSaving = false;
 }
 
-void SelfUpdateManager::StopSaving() {
+void SelfUpdateManager::StopSavingList() {
   {
     std::lock_guard lock(_threadLock);
     downloading = false;  // stops late saves of the list
@@ -262,7 +262,7 @@ void SelfUpdateManager::StopSaving() {
 
 void SelfUpdateManager::FinishDownload() {
   _currentDownloader = nullptr;
-  StopSaving();
+  StopSavingList();
   std::erase_if(_needUpdateResources, [&](auto& key) { return !missing.contains(key); });
   if (!_needUpdateResources.empty()) {
     if (staged) {  // a retry or the next start resumes here

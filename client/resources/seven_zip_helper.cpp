@@ -5,13 +5,13 @@
 #include "engine/data/mapped_file.hpp"
 
 namespace {
-struct ForScripts : SevenZipHelper {  // the methods without streams, which scripts lack
+struct SevenZipForScripts : SevenZipHelper {  // the methods without streams, which scripts lack
   static bool DecompressFile(std::string inFile, std::string outFile) {
     return SevenZipHelper::DecompressFile(inFile, outFile);
   }
 };
-KNOWN_AS(ForScripts, "SevenZipHelper");
-METHODS(ForScripts, CompressFile, DecompressFile, DecompressBuffer);
+KNOWN_AS(SevenZipForScripts, "SevenZipHelper");
+METHODS(SevenZipForScripts, CompressFile, DecompressFile, DecompressBuffer);
 }  // namespace
 
 namespace {

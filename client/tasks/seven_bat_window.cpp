@@ -138,13 +138,13 @@ bool SevenBatWindow::OnUpdate(float seconds) {
   return false;
 }
 
-const std::vector<SevenBatWindow::Task>& SevenBatWindow::TasksOf(int day) const {
+const std::vector<SevenBatWindow::Task>& SevenBatWindow::TasksForDay(int day) const {
   static const std::vector<Task> none;
   return _alltask.contains(day) ? _alltask.at(day) : none;
 }
 
 SevenBatWindow::Task SevenBatWindow::FinalTask() {
-  return TasksOf(_dayselect).empty() ? nullptr : TasksOf(_dayselect).back();
+  return TasksForDay(_dayselect).empty() ? nullptr : TasksForDay(_dayselect).back();
 }
 
 void SevenBatWindow::ShowProgress(const Task& task, Label& label, Node& bar) {
@@ -157,7 +157,7 @@ void SevenBatWindow::reFlash(bool save) {
   SCRIPTED(SevenBatWindow, reFlash, save);
   const Task last = FinalTask();
   _dayTables->setData(Days());
-  _taskTables->setData(last ? static_cast<int>(TasksOf(_dayselect).size()) - 1 : 0);
+  _taskTables->setData(last ? static_cast<int>(TasksForDay(_dayselect).size()) - 1 : 0);
   if (!save) _taskscv->ResetPosition();
   _lastRewardTable->setData(last ? static_cast<int>(getRewardNum(last).size()) : 0);
   const bool hasBegun = last && _createday >= _dayselect;
@@ -201,8 +201,9 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
   });
   const bool hasBegun = day <= _createday, isSelected = day == _dayselect;
   const auto reached =
-      std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsGoalReached(task); });
-  const auto taken = std::ranges::count_if(TasksOf(day), [this](auto& task) { return IsRewardTaken(task); });
+      std::ranges::count_if(TasksForDay(day), [this](auto& task) { return IsGoalReached(task); });
+  const auto taken =
+      std::ranges::count_if(TasksForDay(day), [this](auto& task) { return IsRewardTaken(task); });
   Show(root, "btn", true);
   Show(root, "lock", false);
   Show(root, "normal", hasBegun && !isSelected);
@@ -210,7 +211,7 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
   Show(root, "select", isSelected);
   Show(root, "icon", std::ranges::count(_showlist, day));
   Show(root, "red", hasBegun && taken < reached);
-  Show(root, "finish", hasBegun && taken == std::ssize(TasksOf(day)));
+  Show(root, "finish", hasBegun && taken == std::ssize(TasksForDay(day)));
 }
 
 void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
@@ -231,7 +232,7 @@ void SevenBatWindow::ShowRewards(const Task& task, Node* list) {
 
 void SevenBatWindow::setTaskCell(int slot, Node* root) {
   SCRIPTED(SevenBatWindow, setTaskCell, slot, root);
-  const Task task = TasksOf(_dayselect).at(static_cast<std::size_t>(slot));
+  const Task task = TasksForDay(_dayselect).at(static_cast<std::size_t>(slot));
   root->Need("icon")->Need<Sprite>()->SetSprite(task->title);
   root->Need("LabelTitle")->Need<Label>()->SetText(task->explain);
   ShowProgress(task, *root->Need("LabelPrg")->Need<Label>(), *root->Need("Bar"));

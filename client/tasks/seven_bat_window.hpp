@@ -55,7 +55,7 @@ class SevenBatWindow : public UIWindow {
  private:
   static constexpr int kForTasks = 0, kForRewards = 1;  // values of `_curtype`
   int Days() const { return static_cast<int>(_alltask.size()); }
-  const std::vector<Task>& TasksOf(int day) const;
+  const std::vector<Task>& TasksForDay(int day) const;
   bool IsGoalReached(const Task& task) { return _taskcfgs[task->taskid].prgid >= task->goal; }
   bool IsRewardTaken(const Task& task) { return IsGoalReached(task) && _taskcfgs[task->taskid].got; }
   void ShowProgress(const Task& task, Label& label, Node& bar);

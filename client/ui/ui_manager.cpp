@@ -23,7 +23,7 @@ std::string TemplatePath(const std::string& templateName) { return "UI/" + templ
 
 // Returns the saved state, none if the window opens with other parameters.
 LeftWindows::Left TakeSavedState(const std::string& winName, const Args& pars) {
-  const auto& before = UIManager::Instance().OpenWindowStack();
+  const auto& before = UIManager::Instance().GetOpenWindowStack();
   const auto entry = std::ranges::find(before, winName, &UIManager::WinNameParam::winname);
   const bool isReturn =
       entry != before.end() && (entry->param == pars || (!entry->param.size() && !pars.size()));

@@ -31,7 +31,7 @@ class UIManager : public Singleton<UIManager> {
     std::string winname;
     Args param = nullptr;
   };
-  const std::vector<WinNameParam>& OpenWindowStack() const { return openWindowStack; }
+  const std::vector<WinNameParam>& GetOpenWindowStack() const { return openWindowStack; }
   const std::string& CurOpenWindow() const { return curOpenWindow; }
   const std::vector<std::string>& OpeningHoverWindow() const { return openingHoverWindow; }
 

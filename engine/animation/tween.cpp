@@ -153,7 +153,7 @@ Tween Tween::MoveAlong(Node* node, std::vector<Vector3> points, float seconds, b
   });
 }
 
-Tween Tween::MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds, bool local) {
+Tween Tween::MoveThrough(Node* node, std::vector<Vector3> points, std::vector<float> seconds, bool local) {
   float whole = 0;
   for (float leg : seconds) whole += leg;
   return Start(node, TweenedProperty::Place, whole,

@@ -18,8 +18,8 @@ class Tween {
   static Tween Move(Node* node, Vector3 to, float seconds, bool local = true);
   static Tween MoveAlong(Node* node, std::vector<Vector3> points, float seconds,
                          bool local = true);  // a Bezier curve
-  static Tween MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds,
-                        bool local = true);
+  static Tween MoveThrough(Node* node, std::vector<Vector3> points, std::vector<float> seconds,
+                           bool local = true);
   static Tween Turn(Node* node, Vector3 angles, float seconds, bool local = true);
   static Tween LookAt(Node* node, Vector3 point, float seconds);  // uses the node's position at the call
   static Tween Scale(Node* node, Vector3 to, float seconds);

@@ -64,7 +64,7 @@ std::optional<std::string> Assets::Bytes(std::string_view path) {
   return std::nullopt;
 }
 
-void Assets::SetReader(const std::type_info& type, Reader reader, ToValue toValue) {
+void Assets::SetReader(const std::type_info& type, Reader reader, ToValueFunction toValue) {
   Kinds()[type] = {&type, std::move(reader), toValue};
 }
 void Assets::WhenLoaded(std::function<void(const std::shared_ptr<Asset>&)> tell) {

@@ -54,8 +54,8 @@ class Assets {
 
  private:
   friend struct reflect::TypeOf<std::shared_ptr<Asset>>;
-  using ToValue = Value (*)(const std::shared_ptr<Asset>&);
-  static void SetReader(const std::type_info& type, Reader reader, ToValue toValue);
+  using ToValueFunction = Value (*)(const std::shared_ptr<Asset>&);
+  static void SetReader(const std::type_info& type, Reader reader, ToValueFunction toValue);
 };
 
 // As a Value, an asset has its own class, whatever the pointer's type.

@@ -27,7 +27,7 @@ float Random(float from, float to) {
   return from < to ? std::uniform_real_distribution<float>(from, to)(Generator()) : from;
 }
 
-std::vector<int> RandomDraws(int count, int of) {
+std::vector<int> DistinctRandomNumbers(int count, int of) {
   std::vector<int> numbers(static_cast<std::size_t>(std::max(of, 0)));
   std::iota(numbers.begin(), numbers.end(), 0);
   std::shuffle(numbers.begin(), numbers.end(), Generator());

@@ -11,8 +11,8 @@ extern "C" {  // section bounds, set by the linker
 [[gnu::weak]] extern reflect::Method* const __stop_scripted_methods[];
 [[gnu::weak]] extern const reflect::ClassEntry* const __start_scripted_classes[];
 [[gnu::weak]] extern const reflect::ClassEntry* const __stop_scripted_classes[];
-[[gnu::weak]] extern const reflect::Remark* const __start_scripted_remarks[];
-[[gnu::weak]] extern const reflect::Remark* const __stop_scripted_remarks[];
+[[gnu::weak]] extern const reflect::Annotation* const __start_scripted_remarks[];
+[[gnu::weak]] extern const reflect::Annotation* const __stop_scripted_remarks[];
 }
 
 namespace reflect {
@@ -31,7 +31,7 @@ std::size_t IndexOfParameter(const Method& method, std::string_view name) {
   return method.count;
 }
 
-void AllowNilArguments(ClassInfo& info, const Remark& remark) {
+void AllowNilArguments(ClassInfo& info, const Annotation& remark) {
   auto overloads = info.methods.find(remark.name);
   for (auto name : Split(remark.parameters, ',')) {
     bool known = false;
@@ -80,7 +80,7 @@ struct Table {
     }
   }
 
-  void AllowNil(ClassInfo& info, const Remark& remark) {
+  void AllowNil(ClassInfo& info, const Annotation& remark) {
     if (*remark.parameters) return AllowNilArguments(info, remark);
     auto field = std::ranges::find(info.fields, std::string_view(remark.name), &Field::name);
     if (field == info.fields.end())
@@ -109,9 +109,9 @@ struct Table {
     for (auto* p = __start_scripted_methods; p != __stop_scripted_methods; ++p)
       At(*(*p)->owner).methods[(*p)->name].push_back(*p);
     for (auto* p = __start_scripted_remarks; p != __stop_scripted_remarks; ++p) {
-      if ((*p)->kind == Remark::MayBeNone) AllowNil(At(*(*p)->id), **p);
-      if ((*p)->kind == Remark::KnownAs) At(*(*p)->id).name = (*p)->name;
-      if ((*p)->kind == Remark::Distinct) distinct.push_back((*p)->id);
+      if ((*p)->kind == Annotation::MayBeNone) AllowNil(At(*(*p)->id), **p);
+      if ((*p)->kind == Annotation::KnownAs) At(*(*p)->id).name = (*p)->name;
+      if ((*p)->kind == Annotation::Distinct) distinct.push_back((*p)->id);
     }
     for (auto& [id, info] : byType) {
       AddInheritedOverloads(info);

@@ -84,7 +84,7 @@ struct ClassEntry {
 };
 
 // Registered by MAY_BE_NONE, DISTINCT and KNOWN_AS.
-struct Remark {
+struct Annotation {
   enum { MayBeNone, Distinct, KnownAs } kind;
   const std::type_info* id;
   const char *name, *parameters;
@@ -173,11 +173,11 @@ struct Bound<function> : BoundCall<R, void, A...> {
   static void Call(Object*, void** a, void* result) { Bound::Run(function, a, result); }
 };
 
-struct StoreResult {  // `call(), StoreResult{place}` constructs the call's result, if any, at `place`
+struct ResultWriter {  // `call(), ResultWriter{place}` constructs the call's result, if any, at `place`
   void* place;
 };
 template <class T>
-void operator,(T&& value, StoreResult into) {
+void operator,(T&& value, ResultWriter into) {
   if (into.place) new (into.place) std::remove_cvref_t<T>(std::forward<T>(value));
 }
 
@@ -285,7 +285,7 @@ struct reflect::TypeOf<Routine> {
       []([[maybe_unused]] Object* o_, [[maybe_unused]] void** a_, [[maybe_unused]] void* r_)           \
           __attribute__((cold, no_sanitize("address", "undefined"))) {                                 \
             static_cast<void>(                                                                         \
-                (Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::StoreResult{r_}));   \
+                (Self C::Name(REFLECT_FEW(REFLECT_PASS, __VA_ARGS__)), ::reflect::ResultWriter{r_}));  \
           },                                                                                           \
       static_cast<std::uint8_t>(std::size(types_) - 1),                                                \
       isStatic,                                                                                        \
@@ -350,9 +350,10 @@ struct reflect::TypeOf<Routine> {
 // The name of a class in scripts, if it is not the C++ name.
 #define KNOWN_AS(C, name) REFLECT_REMARK(KnownAs, C, name, "")
 #define REFLECT_REMARK(...) REFLECT_REMARK_(REFLECT_JOIN(remark_, __COUNTER__), __VA_ARGS__)
-#define REFLECT_REMARK_(id, kind, C, name, parameters)                                                \
-  static constinit const ::reflect::Remark id{::reflect::Remark::kind, &typeid(C), name, parameters}; \
-  REFLECT_KEEP("scripted_remarks") const ::reflect::Remark* const REFLECT_JOIN(id, _entry) = &id
+#define REFLECT_REMARK_(id, kind, C, name, parameters)                                           \
+  static constinit const ::reflect::Annotation id{::reflect::Annotation::kind, &typeid(C), name, \
+                                                  parameters};                                   \
+  REFLECT_KEEP("scripted_remarks") const ::reflect::Annotation* const REFLECT_JOIN(id, _entry) = &id
 
 #define REFLECT_FIELD(a, i)                                                                             \
   [] {                                                                                                  \

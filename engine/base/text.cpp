@@ -219,7 +219,7 @@ std::string Argument::In(std::string_view form) const {
   return text;
 }
 
-std::string FormatList(std::string_view text, const std::vector<Argument>& arguments) {
+std::string FormatWithArguments(std::string_view text, const std::vector<Argument>& arguments) {
   std::string result;
   while (!text.empty()) {
     std::size_t open = text.find('{');

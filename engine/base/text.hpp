@@ -66,8 +66,8 @@ class Argument {
 
 // "{0}" and, with a format, "{1:D2}", "{0:0.0}", "{0:00}", "{0:N0}". Placeholders without an argument stay,
 // and those in the text of an argument are not replaced.
-std::string FormatList(std::string_view text, const std::vector<Argument>& arguments);
+std::string FormatWithArguments(std::string_view text, const std::vector<Argument>& arguments);
 template <class... T>
 std::string Format(std::string_view text, T&&... arguments) {
-  return FormatList(text, {Argument(std::forward<T>(arguments))...});
+  return FormatWithArguments(text, {Argument(std::forward<T>(arguments))...});
 }

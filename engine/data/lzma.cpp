@@ -17,7 +17,7 @@ struct Coder {
   ~Coder() { lzma_end(&stream); }
 };
 
-struct FreeOptions {
+struct OptionsDeleter {
   void operator()(void* options) const { free(options); }
 };
 
@@ -80,7 +80,7 @@ void Decode(std::string_view properties, std::string_view in, std::uint64_t leng
   if (lzma_properties_decode(&filters[0], nullptr, reinterpret_cast<const std::uint8_t*>(properties.data()),
                              properties.size()) != LZMA_OK)
     throw std::runtime_error("damaged LZMA properties");
-  std::unique_ptr<void, FreeOptions> owner(filters[0].options);
+  std::unique_ptr<void, OptionsDeleter> owner(filters[0].options);
   // Limits the window to the data's size; no LZMA stream expands more than 7100 times.
   auto& window = static_cast<lzma_options_lzma*>(filters[0].options)->dict_size;
   std::uint64_t most = std::min<std::uint64_t>(length, std::uint64_t{in.size()} * 7200 + kBlock);

@@ -23,7 +23,7 @@ std::vector<Vector3> ShiftedByJoint(const Mesh& mesh) {
 
 }  // namespace
 
-std::shared_ptr<Mesh> CoarseMesh(const Mesh& mesh, float error, bool isShadow) {
+std::shared_ptr<Mesh> SimplifyMesh(const Mesh& mesh, float error, bool isShadow) {
   const std::vector<Vector3> bent = ShiftedByJoint(mesh);
   const std::size_t count = bent.size();
   constexpr std::size_t kStride = sizeof(Vector3);

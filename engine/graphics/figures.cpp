@@ -76,7 +76,7 @@ void ChooseMesh(MergedFigure& figure, const MeshErrorLimits& limits) {
   if (steps < 0 || std::abs(wanted - steps) > 1 || Time::Frames() % kPause == 0) steps = wanted;
   if (!steps) return;
   auto& mesh = figure.coarse[limits.isShadow][steps - 1];
-  if (!mesh) mesh = CoarseMesh(*figure.fine, kErrors[steps - 1], limits.isShadow);
+  if (!mesh) mesh = SimplifyMesh(*figure.fine, kErrors[steps - 1], limits.isShadow);
   whole.mesh = mesh;
 }
 

@@ -54,7 +54,7 @@ std::pair<int, int> PackedPicture::SizeOf(std::string_view bytes) {
   return {static_cast<int>(width), static_cast<int>(height)};
 }
 
-void PackedPicture::Unpack(std::string_view bytes, const TakeRows& take) {
+void PackedPicture::Unpack(std::string_view bytes, const RowReceiver& take) {
   if (!Is(bytes)) {
     Picture picture = Picture::Decode(bytes);
     return take(0, picture.height, picture.pixels.data());

@@ -18,8 +18,8 @@ std::pair<int, int> SizeOf(std::string_view bytes);  // throws for an invalid si
 
 // Receives rows from the top, as many at a time as fit the processor's cache, and may change them. Unpack
 // also takes PNG and JPEG, as one piece. Anything else throws, perhaps after some rows.
-using TakeRows = std::function<void(int first, int rows, std::uint8_t* pixels)>;
-void Unpack(std::string_view bytes, const TakeRows& take);
+using RowReceiver = std::function<void(int first, int rows, std::uint8_t* pixels)>;
+void Unpack(std::string_view bytes, const RowReceiver& take);
 Picture Read(std::string_view bytes);
 
 }  // namespace PackedPicture

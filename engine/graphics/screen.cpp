@@ -88,7 +88,7 @@ void SetFullScreen(bool isFull) {
 }
 
 // Toggles full screen by F11 or Alt+Return. The game does not get that Return.
-bool TogglesFullScreen(const SDL_Event& event) {
+bool HandleFullScreenKey(const SDL_Event& event) {
   if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
   const SDL_Keysym& key = event.key.keysym;
   if (key.sym != SDLK_F11 && !(key.sym == SDLK_RETURN && key.mod & KMOD_ALT)) return false;
@@ -109,7 +109,7 @@ void HandleEvents() {
   if (HasWoken()) Screen::LoseContext();  // some drivers lose the GPU's memory
   FetchEvents();
   for (const SDL_Event& event : std::exchange(state.events, {})) {
-    if (TogglesFullScreen(event)) continue;
+    if (HandleFullScreenKey(event)) continue;
     switch (event.type) {
       case SDL_QUIT:
         state.wantsToQuit = true;
@@ -373,7 +373,7 @@ void Screen::SetSize(int width, int height) {
   state.height = height;
 }
 
-void Screen::OnEvent(std::function<void(const SDL_Event&)> handler) {
+void Screen::AddEventHandler(std::function<void(const SDL_Event&)> handler) {
   Handlers().push_back(std::move(handler));
 }
 

@@ -25,7 +25,7 @@ class Screen {
   static void RestUntil(double time);
 
   // Handles window events, in order, at the start of each frame.
-  static void OnEvent(std::function<void(const SDL_Event&)> handler);
+  static void AddEventHandler(std::function<void(const SDL_Event&)> handler);
 
   // Screenshot of the last frame, black without graphics. Offscreen, it is drawn now.
   static Picture Shot();

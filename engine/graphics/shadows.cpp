@@ -124,7 +124,8 @@ Extent ExtentOf(const std::vector<Renderer*>& scenery, const Quaternion& sun) {
 
 // The map covers the whole place, or, if that is much larger than the shadow distance, follows the view in
 // steps.
-void UpdateScenery(const std::vector<Renderer*>& scenery, const Quaternion& sun, Vector3 view, float reach) {
+void UpdateSceneryShadows(const std::vector<Renderer*>& scenery, const Quaternion& sun, Vector3 view,
+                          float reach) {
   constexpr float kMostStretch = 1.5f;
   static Extent extent;
   static std::size_t measured = 0;
@@ -157,7 +158,8 @@ void JoinSkinnedMeshes(std::vector<Renderer*>& casters) {
   }
 }
 
-void UpdateMoving(std::vector<Renderer*>& moving, const Extent& extent, const Quaternion& sun, float reach) {
+void UpdateMovingShadows(std::vector<Renderer*>& moving, const Extent& extent, const Quaternion& sun,
+                         float reach) {
   const float half = std::clamp(std::ceil(extent.HalfSide() * 2) / 2, 1.0f, reach);
   ShadowMap& map = maps[1];
   map.space =
@@ -194,8 +196,8 @@ void Shadows::Update(const Camera& camera, const Light& light, FrameBlock& frame
     extent.Add(glm::conjugate(sun) * ball.center, ball.radius);
   }
   // A camera without scenery, such as a preview, keeps the map of the place.
-  if (!scenery.empty()) UpdateScenery(scenery, sun, view, reach);
-  UpdateMoving(moving, extent, sun, reach);
+  if (!scenery.empty()) UpdateSceneryShadows(scenery, sun, view, reach);
+  UpdateMovingShadows(moving, extent, sun, reach);
   const Matrix offTheMap(Vector4(0), Vector4(0), Vector4(0), Vector4(2));
   frame.shadow[0] = scenery.empty() ? offTheMap : maps[0].space;
   frame.shadow[1] = maps[1].space;

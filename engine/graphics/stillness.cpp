@@ -37,7 +37,7 @@ void AddBatch(FrameHash& stamp, const Batch& batch) {
 }
 
 // True for any visible renderer, except a particle system without particles.
-bool MovesByItself(const Renderer& renderer, const Camera& camera) {
+bool MayMoveInView(const Renderer& renderer, const Camera& camera) {
   if (!camera.Sees(renderer.node->layer)) return false;
   auto* particles = dynamic_cast<const ParticleSystem*>(&renderer);
   if (particles && !particles->Count()) return false;
@@ -49,7 +49,7 @@ bool MovesByItself(const Renderer& renderer, const Camera& camera) {
 }  // namespace
 
 std::optional<std::size_t> ScenePainter::HashOf(const Camera& camera) {
-  if (std::ranges::any_of(Renderer::All(), [&](auto* one) { return MovesByItself(*one, camera); })) return {};
+  if (std::ranges::any_of(Renderer::All(), [&](auto* one) { return MayMoveInView(*one, camera); })) return {};
   FrameHash stamp;
   stamp.Add(camera.View(), camera.Projection(), camera.PixelRect(), camera.clear, camera.background);
   if (camera.clear == CameraClear::Sky) {

@@ -163,7 +163,7 @@ void Step() {
   state.waiting = std::move(later);
 }
 
-bool HasHappened(InputEvent::Kind kind, int code, bool down) {
+bool HasEventInFrame(InputEvent::Kind kind, int code, bool down) {
   auto& events = Now().events;
   return std::any_of(events.begin(), events.end(), [&](const InputEvent& event) {
     return event.kind == kind && event.code == code && event.down == down && !event.repeats;
@@ -272,7 +272,7 @@ void PostWindowEvent(const SDL_Event& event) {
 }
 
 const bool joined = [] {
-  Screen::OnEvent(PostWindowEvent);
+  Screen::AddEventHandler(PostWindowEvent);
   World::On(World::Phase::Input, "touches and keys", Step, 1);  // after the window's events
   return true;
 }();
@@ -289,12 +289,12 @@ const Touch& Input::GetTouch(int index) {
   return Touches()[static_cast<std::size_t>(index)];
 }
 
-bool Input::MouseDown(int button) { return HasHappened(InputEvent::Kind::Mouse, button, true); }
-bool Input::MouseUp(int button) { return HasHappened(InputEvent::Kind::Mouse, button, false); }
+bool Input::MouseDown(int button) { return HasEventInFrame(InputEvent::Kind::Mouse, button, true); }
+bool Input::MouseUp(int button) { return HasEventInFrame(InputEvent::Kind::Mouse, button, false); }
 bool Input::MouseHeld(int button) { return Now().buttons.count(button) > 0; }
 Vector2 Input::MousePosition() { return Now().mouse; }
 float Input::Wheel() { return Now().wheel; }
-bool Input::KeyDown(Key key) { return HasHappened(InputEvent::Kind::Key, static_cast<int>(key), true); }
+bool Input::KeyDown(Key key) { return HasEventInFrame(InputEvent::Kind::Key, static_cast<int>(key), true); }
 bool Input::KeyHeld(Key key) { return Now().keys.count(static_cast<int>(key)) > 0; }
 double Input::KeyPressTime() { return Now().keyTime < Now().handledUntil ? Time::Real() : Now().keyTime; }
 bool Input::AnyKeyDown() {

@@ -22,7 +22,7 @@ int LetterOrDigitAt(SDL_Scancode place) {
 }
 
 const bool joined = [] {
-  Screen::OnEvent([](const SDL_Event& event) {
+  Screen::AddEventHandler([](const SDL_Event& event) {
     if (event.type == SDL_TEXTINPUT) composed.clear();
     if (event.type == SDL_TEXTEDITING) composed = event.edit.text;
     if (event.type == SDL_TEXTEDITING_EXT) {

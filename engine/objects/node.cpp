@@ -48,7 +48,7 @@ Node::Node(std::string name, Node* parent) : name(std::move(name)) {
 }
 
 Node::Node(std::string name, PrototypeTag) : name(std::move(name)) {}
-Node* Node::Prototype(std::string name) { return new Node(std::move(name), PrototypeTag{}); }
+Node* Node::MakePrototype(std::string name) { return new Node(std::move(name), PrototypeTag{}); }
 Node::~Node() = default;
 
 void Node::End() {
@@ -157,7 +157,7 @@ void Node::Refresh() {
   };
   spread(*this, now);
   if (now) WakeTree();
-  EnableTree();
+  RefreshComponentsInTree();
 }
 
 void Node::WakeTree() {
@@ -170,10 +170,10 @@ void Node::WakeTree() {
   for (std::size_t i = 0; i < children.size(); ++i) children[i]->WakeTree();
 }
 
-void Node::EnableTree() {
+void Node::RefreshComponentsInTree() {
   for (std::size_t i = 0; i < components.size(); ++i)
     if (components[i]->woken) components[i]->Refresh(activeInTree);
-  for (std::size_t i = 0; i < children.size(); ++i) children[i]->EnableTree();
+  for (std::size_t i = 0; i < children.size(); ++i) children[i]->RefreshComponentsInTree();
 }
 
 // Components
@@ -222,7 +222,7 @@ void Node::TellTree(std::string_view method, const std::vector<Value>& arguments
 // Copies
 
 Node* Node::CopyTree(std::unordered_map<const Object*, Object*>& copies) const {
-  auto* copy = Prototype(name);
+  auto* copy = MakePrototype(name);
   copies[this] = copy;
   copy->tag = tag;
   copy->origin = origin ? origin : templateOf.lock();

@@ -11,8 +11,8 @@ class Node final : public Object {
   static constexpr std::string_view kCopySuffix = "(Clone)";  // callers cut it off by its length
 
   explicit Node(std::string name = {},
-                Node* parent = nullptr);     // null: at the top of the running scene
-  static Node* Prototype(std::string name);  // in no scene: a template's original tree
+                Node* parent = nullptr);         // null: at the top of the running scene
+  static Node* MakePrototype(std::string name);  // in no scene: a template's original tree
   ~Node() override;
 
   std::string name, tag;
@@ -150,7 +150,7 @@ class Node final : public Object {
   void MarkDirty();
   void Refresh();  // updates the tree after a change of flags or parent
   void WakeTree();
-  void EnableTree();
+  void RefreshComponentsInTree();
   Node* CopyTree(std::unordered_map<const Object*, Object*>& copies) const;
 
   Node* parent = nullptr;

@@ -27,8 +27,8 @@ struct ScriptTween : Object {
   static Made MoveAlong(Node* node, std::vector<Vector3> points, float seconds, bool world) {
     return Of(Tween::MoveAlong(node, points, seconds, !world));
   }
-  static Made MoveLegs(Node* node, std::vector<Vector3> points, std::vector<float> seconds, bool world) {
-    return Of(Tween::MoveLegs(node, points, seconds, !world));
+  static Made MoveThrough(Node* node, std::vector<Vector3> points, std::vector<float> seconds, bool world) {
+    return Of(Tween::MoveThrough(node, points, seconds, !world));
   }
   static Made Turn(Node* node, Vector3 angles, float seconds, bool world) {
     return Of(Tween::Turn(node, angles, seconds, !world));
@@ -62,7 +62,7 @@ struct ScriptTween : Object {
 };
 RECORD(ScriptTween);
 KNOWN_AS(ScriptTween, "Tween");
-METHODS(ScriptTween, Move, MoveAlong, MoveLegs, Turn, LookAt, Scale, Fade, Run, StopAll, AnyRunning, After,
+METHODS(ScriptTween, Move, MoveAlong, MoveThrough, Turn, LookAt, Scale, Fade, Run, StopAll, AnyRunning, After,
         With, Repeated, Queued, Then, Stop, IsRunning);
 
 // Files.Read(path) returns a text, or nil for an unreadable file.

@@ -197,7 +197,7 @@ std::string Capitalized(std::string name) {
   return name;
 }
 
-bool AreAlike(const reflect::Type& one, const reflect::Type& other) {
+bool AreKindsCompatible(const reflect::Type& one, const reflect::Type& other) {
   const auto isNumber = [](Kind kind) { return kind >= Kind::Bool && kind <= Kind::Float; };
   return one.kind == other.kind || (isNumber(one.kind) && isNumber(other.kind));
 }
@@ -207,7 +207,7 @@ const std::vector<Method*>* FindSetter(const ClassInfo& info, const std::string&
   const auto* field = info.FindField(name);
   for (auto& setter : {"Set" + Capitalized(name), "Set" + name})
     if (auto* methods = info.FindMethod(setter); methods && methods->front()->count == 1)
-      if (!field || AreAlike(*field->type, *methods->front()->types[1])) return methods;
+      if (!field || AreKindsCompatible(*field->type, *methods->front()->types[1])) return methods;
   return nullptr;
 }
 
@@ -221,7 +221,7 @@ const std::vector<Method*>* FindGetter(const ClassInfo& info, const std::string&
   if (auto* setter = FindSetter(info, name))
     for (auto& question : {Capitalized(name), "Is" + Capitalized(name)})
       if (auto* getter = FindParameterlessMethod(info, question);
-          getter && AreAlike(*getter->front()->types[0], *setter->front()->types[1]))
+          getter && AreKindsCompatible(*getter->front()->types[0], *setter->front()->types[1]))
         return getter;
   return nullptr;
 }
@@ -229,7 +229,8 @@ const std::vector<Method*>* FindGetter(const ClassInfo& info, const std::string&
 const Field* FindFieldBehind(const ClassInfo& info, const std::string& name) {
   if (auto* setter = FindSetter(info, name))
     for (auto& behind : {"_" + name, "m" + Capitalized(name), "m_" + Capitalized(name)})
-      if (auto* field = info.FindField(behind); field && AreAlike(*field->type, *setter->front()->types[1]))
+      if (auto* field = info.FindField(behind);
+          field && AreKindsCompatible(*field->type, *setter->front()->types[1]))
         return field;
   return nullptr;
 }

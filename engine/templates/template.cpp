@@ -70,7 +70,7 @@ class Builder {
  public:
   Node* Build(const Source& source, std::string_view path) {
     auto name = path.substr(path.find_last_of('/') + 1);
-    top = Node::Prototype(std::string(name.substr(0, name.find('.'))));
+    top = Node::MakePrototype(std::string(name.substr(0, name.find('.'))));
     try {
       Scope& scope = scopes.emplace_back(&source);
       pugi::xml_node element = source.xml.document_element();

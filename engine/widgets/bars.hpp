@@ -38,7 +38,7 @@ class ProgressBar : public Component {
 };
 
 // A draggable progress bar.
-class Slider : public ProgressBar, public TakesDrags {
+class Slider : public ProgressBar, public DragReceiver {
  public:
   CallbackList<> onDragFinished;
   void OnPress(bool down) override;

@@ -2,7 +2,7 @@
 #include "engine/widgets/interface.hpp"
 
 // An object that follows the finger that drags it. Subclasses override the steps.
-class DragItem : public Component, public TakesDrags {
+class DragItem : public Component, public DragReceiver {
  public:
   virtual void OnDragStart() {}
   virtual void OnDragMove(Vector2 delta);  // layout units

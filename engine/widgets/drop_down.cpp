@@ -68,7 +68,7 @@ void DropDown::Open() {
   cover->SetPosition(InterfaceRoot::Of(node) ? InterfaceRoot::Of(node)->node->Position() : node->Position());
   cover->Add<Widget>()->SetSize(4000, 4000);
   cover->Add<BoxCollider>();
-  Listener::Get(cover)->onClick.Add({this, &DropDown::CoverClicked});
+  Listener::Get(cover)->onClick.Add({this, &DropDown::OnCoverClick});
   cover->Need<Widget>()->ResizeBox();
 
   Node* board = Widget::AddChild(top);
@@ -102,7 +102,7 @@ void DropDown::Open() {
     if (text == value) face->SetSprite(rowSprite);
     row->Add<BoxCollider>();
     face->ResizeBox();
-    Listener::Get(row)->onClick.Add({this, &DropDown::RowClicked});
+    Listener::Get(row)->onClick.Add({this, &DropDown::OnRowClick});
     auto* words = Widget::AddChild(row)->Add<Label>();
     words->SetOverflow(Overflow::ClampContent);
     words->SetMaxLines(1);
@@ -117,9 +117,9 @@ void DropDown::Open() {
   top->SetActive(true);
 }
 
-void DropDown::CoverClicked(Node*) { Close(); }
+void DropDown::OnCoverClick(Node*) { Close(); }
 
-void DropDown::RowClicked(Node* row) {
+void DropDown::OnRowClick(Node* row) {
   auto index = ToNumber<std::size_t>(row->name);
   Close();
   if (index && *index < items.size()) SetValue(items[*index]);

@@ -30,8 +30,8 @@ class DropDown : public Component {
 
  private:
   REFLECTED(DropDown);
-  void CoverClicked(Node* cover);
-  void RowClicked(Node* row);
+  void OnCoverClick(Node* cover);
+  void OnRowClick(Node* row);
   std::vector<std::string> items;
   std::string value;
   Ref<Node> list;

@@ -296,7 +296,7 @@ void InputField::Update() {
       case Key::Return:
         if (multiline) {
           ReplaceSelection("\n");
-        } else if (SecondTaps::IsKeyPressAccepted(node)) {
+        } else if (SecondTaps::AcceptKeyPress(node)) {
           SetFocus(false);
           Submit();
           if (focused) focused->Update();  // the next field gets the remaining keys

@@ -160,7 +160,7 @@ Hit HitAt(Vector2 point) {
 
 bool WantsDrags(const Node* node) {
   for (auto* component : node->Components()) {
-    if (component->IsActive() && dynamic_cast<TakesDrags*>(component)) return true;
+    if (component->IsActive() && dynamic_cast<DragReceiver*>(component)) return true;
     if (auto* listener = dynamic_cast<Listener*>(component); listener && listener->onDrag.size()) return true;
   }
   return false;
@@ -187,8 +187,8 @@ void EachScrollView(const Node* node, F visit) {
     if (const auto view = node->Get<ScrollView>(); view && view->IsActive()) visit(view);
 }
 
-struct QuickTapsAllowed : Component {};  // see SecondTaps::AllowQuickTaps
-CLASS(QuickTapsAllowed, Component);
+struct QuickTapsMarker : Component {};  // see SecondTaps::AllowQuickTaps
+CLASS(QuickTapsMarker, Component);
 
 bool IsStillThere(const FinishedTap& tap) {
   const Node* met = tap.met.get();
@@ -200,7 +200,7 @@ bool IsStillThere(const FinishedTap& tap) {
 }
 
 bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
-  if (hit && hit->Get<QuickTapsAllowed>()) return false;
+  if (hit && hit->Get<QuickTapsMarker>()) return false;
   if (time < RecentChanges::UnchangedSince(hit.get()) + kSight || !TakesTaps(hit.get())) return true;
   return std::ranges::any_of(tapped, [&](const FinishedTap& tap) {
     if (glm::distance(place, tap.place) * InterfaceRoot::PixelSize() >= kOnePlace) return false;
@@ -498,7 +498,7 @@ void InterfaceCamera::Drag(Node* target, Vector2 pixels) {
 bool SecondTaps::WasForEarlierContent(int finger) { return touches[finger].isEarly; }
 bool SecondTaps::MayMeanOtherRow(int finger) { return touches[finger].mayMeanOtherRow; }
 
-void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<QuickTapsAllowed>(); }
+void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<QuickTapsMarker>(); }
 
 void SecondTaps::Ignore() {
   if (!currentCamera || tapped.empty()) return;  // not in a tap: a key may have pressed the button
@@ -511,7 +511,7 @@ bool SecondTaps::WouldTapBeAccepted(Vector2 point) {
   return !IsEarly(hit.node, point, Time::Real()) && !HasSlid(hit, Time::Real() - kSight);
 }
 
-bool SecondTaps::IsKeyPressAccepted(Node* target) {
+bool SecondTaps::AcceptKeyPress(Node* target) {
   const double time = Input::KeyPressTime();
   const bool isEarly = IsEarly(target, kKeys, time) || RecentChanges::HasPriceChanged(target, time - kSight);
   tapped.push_back({kKeys, target, time, isEarly});

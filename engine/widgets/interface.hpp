@@ -79,7 +79,7 @@ class Listener : public Component {
 
 // Implemented by components that handle drags. If an object has none, nor a Listener with onDrag, the
 // enclosing scroll view gets them.
-class TakesDrags {
+class DragReceiver {
  public:
-  virtual ~TakesDrags() = default;
+  virtual ~DragReceiver() = default;
 };

@@ -183,7 +183,7 @@ DrawOrder Panel::OrderOfContent() const {
 }
 const std::vector<Clip>* Panel::ClipsOfContent() const { return &clips; }
 
-void Panel::UpdateSpot(Widget* widget, const Matrix& fromWorld) {
+void Panel::PlaceWidget(Widget* widget, const Matrix& fromWorld) {
   auto& spot = widget->spot;
   if (spot.fadeChanged) {
     spot.fadeChanged = false;
@@ -355,7 +355,7 @@ void Panel::Refresh() {
     Matrix before = spot.toPanel;
     float alphaBefore = spot.alphaAbove;
     spot.moves = now;
-    UpdateSpot(widget, *fromWorld);
+    PlaceWidget(widget, *fromWorld);
     if (!spot.seen) continue;  // glyphs are rasterised when first seen
     if (widget->changed) {
       widget->changed = false;

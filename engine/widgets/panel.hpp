@@ -50,8 +50,8 @@ class Panel : public Component, public Fadeable, public DrawingParent {
   REFLECTED(Panel);
   void Add(Widget* widget);
   void Remove(Widget* widget);
-  void UpdateSpot(Widget* widget, const Matrix& fromWorld);  // updates the widget's visibility and transform
-  void Write(Widget* widget);                                // copies the widget's vertices to its batch
+  void PlaceWidget(Widget* widget, const Matrix& fromWorld);  // updates the widget's visibility and transform
+  void Write(Widget* widget);                                 // copies the widget's vertices to its batch
   static void RankAll();
   void CollectWidgets(const Node* above);
   void Build();

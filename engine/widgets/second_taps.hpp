@@ -5,7 +5,7 @@
 struct SecondTaps {
   static bool WouldTapBeAccepted(Vector2 point);
   // For a key that closes or answers a window; call it with each press.
-  static bool IsKeyPressAccepted(Node* target);
+  static bool AcceptKeyPress(Node* target);
   // For code that reads Input: true if the touch was aimed at earlier content.
   static bool WasForEarlierContent(int finger);
   // True if the list had just scrolled by itself, so that the tap may have been meant for another row.

@@ -8,7 +8,7 @@
 CLASS(TapsThrough, Component);
 FIELDS(TapsThrough, onlyToFields);
 
-static bool IsBesideField(const Node& node) {
+static bool HasInputFieldBeside(const Node& node) {
   const Node* row = node.Parent();
   for (int i = 0; row && i < row->ChildCount(); ++i)
     if (row->Child(i)->Get<InputField>()) return true;
@@ -23,7 +23,7 @@ void TapsThrough::OnClick() {
   const Ref<Node> meant = InterfaceCamera::TopMost(touch->position);
   box->SetEnabled(true);
   if (!meant || !(meant->Get<Button>() || meant->Get<InputField>())) return;
-  if (onlyToFields && !IsBesideField(*meant)) return;
+  if (onlyToFields && !HasInputFieldBeside(*meant)) return;
   InterfaceCamera::Press(meant.get(), true);
   InterfaceCamera::Press(meant.get(), false);
   InterfaceCamera::Click(meant.get());

@@ -43,7 +43,7 @@ void BringHome(GameServer& server, BabyInfo& baby) {
   if (const int with = std::exchange(baby.usersn, 0)) Babies::Publish(server, with);
 }
 
-void Describe(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes& answer) {
+void ListBabies(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes& answer) {
   auto& server = player.server;
   const int couple = Couples::Of(server, player.usersn);
   if (!couple) return;
@@ -77,7 +77,7 @@ std::string PickDefaultName(GameServer& server, GENDER gender) {
 void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyAdoptRes& answer) {
   answer.gender = request.gender;
   auto& server = player.server;
-  auto& couple = Couples::OwnCouple(player, ERROR_BABY_ADOPT_NOLEVEL);
+  auto& couple = Couples::RequireCouple(player, ERROR_BABY_ADOPT_NOLEVEL);
   Require(IsMarried(couple) && couple.level >= server.catalogue.Value("ADOPT_LEVEL"),
           ERROR_BABY_ADOPT_NOLEVEL);
   const bool isAnyGender = request.gender == GENDER_NONE;
@@ -106,14 +106,14 @@ void Adopt(Session& player, const CS_PacketBabyAdoptReq& request, CS_PacketBabyA
   server.store.Get<Kept::Nursery>(number).babies.push_back(info->id);
   answer.babyinfo = info;
   Babies::TellPartner(player, answer);
-  Babies::AddPartnerNews(player, MessageType::MessageType_BabyAdopt);
+  Babies::AddNewsForPartner(player, MessageType::MessageType_BabyAdopt);
 }
 
 void CallBabyBack(Session& player, const CS_PacketBabyCallbackReq& request,
                   CS_PacketBabyCallbackRes& answer) {
   answer.babyid = request.babyid;
   auto& server = player.server;
-  Require(IsMarried(Couples::OwnCouple(player, ERROR_BABY_CALLBACK_NOT_MARRIAGE)),
+  Require(IsMarried(Couples::RequireCouple(player, ERROR_BABY_CALLBACK_NOT_MARRIAGE)),
           ERROR_BABY_CALLBACK_NOT_MARRIAGE);
   const int number = Couples::Of(server, player.usersn);
   auto& nursery = server.store.Get<Kept::Nursery>(number);
@@ -135,7 +135,7 @@ void CallBabyBack(Session& player, const CS_PacketBabyCallbackReq& request,
   nursery.tasks = std::exchange(kept.tasks, {});
   Babies::RestoreWornClothes(player, baby);
   Babies::TellPartner(player, answer);
-  Babies::AddPartnerNews(player, MessageType::MessageType_BabyAdopt);
+  Babies::AddNewsForPartner(player, MessageType::MessageType_BabyAdopt);
   Babies::TellOfChange(server, number);  // the clothes have changed
 }
 
@@ -144,7 +144,7 @@ void TakeOutOrBringHome(Session& player, const CS_PacketBabyOutReq& request, CS_
   answer.out = request.out;
   answer.usersn = player.usersn;
   auto& server = player.server;
-  auto& baby = Babies::OwnBaby(player, request.babyid);
+  auto& baby = Babies::RequireBaby(player, request.babyid);
   if (request.out) {
     Babies::RequireAtHome(player, baby);
     for (auto& other : Babies::Of(server, baby.coupleid))
@@ -163,7 +163,7 @@ void Rename(Session& player, const CS_PacketBabyRenameReq& request, CS_PacketBab
   answer.babyid = request.babyid;
   answer.name = name;
   answer.usersn = player.usersn;
-  auto& baby = Babies::OwnBaby(player, request.babyid);
+  auto& baby = Babies::RequireBaby(player, request.babyid);
   Require(IsAllowedName(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   if (baby.name == name) return;  // a repeated request is free
   const int cost =
@@ -196,7 +196,7 @@ void EarnActivityInSocialRoom(Session& player, const EarnedInSocialRoom& stay) {
   stay.gain.babyactivity = RaiseActivity(player.server, player.usersn, "LEISURE_ROOM_BB_ENERGY");
 }
 
-const Handlers kBabies{Answer(Describe),           Answer(Adopt),  Answer(CallBabyBack),
+const Handlers kBabies{Answer(ListBabies),         Answer(Adopt),  Answer(CallBabyBack),
                        Answer(TakeOutOrBringHome), Answer(Rename), When(EarnActivityInSocialRoom)};
 const RoomListener kDancing{{.earns = EarnActivityByDancing}};
 
@@ -238,19 +238,19 @@ void Babies::TellOfChange(GameServer& server, int couple) {
   for (int partner : Couples::Get(server, couple).partners) Tell<CS_PacketBabyUpdateRes>(server, partner);
 }
 
-void Babies::AddPartnerNews(Session& player, MessageType news) {
+void Babies::AddNewsForPartner(Session& player, MessageType news) {
   News::Write(player.server, Couples::PartnerOf(player.server, player.usersn), news, player.usersn);
 }
 
 Kept::Nursery& Babies::Nursery(Session& player) {
-  Require(IsMarried(Couples::OwnCouple(player, ERROR_COUPLE_MODIFY_NOSTATUS)),
+  Require(IsMarried(Couples::RequireCouple(player, ERROR_COUPLE_MODIFY_NOSTATUS)),
           ERROR_BABY_CALLBACK_NOT_MARRIAGE);
   const int couple = Couples::Of(player.server, player.usersn);
   MoveClothesToNursery(player.server, couple);
   return player.server.store.Get<Kept::Nursery>(couple);
 }
 
-BabyInfo& Babies::OwnBaby(Session& player, int baby) {
+BabyInfo& Babies::RequireBaby(Session& player, int baby) {
   Require(std::ranges::count(Nursery(player).babies, baby), ERROR_OPERATE_FAILED);
   return *player.server.store.Get<Kept::Baby>(baby).info;
 }

@@ -11,9 +11,10 @@ constexpr int kFull = 100;  // maximum of `feed`, `happy` and `activity`
 std::vector<std::shared_ptr<Qm::BabyInfo>> Of(GameServer& server, int couple);
 void DetachFromCouple(GameServer& server, int couple);  // called when a couple parts
 
-// For this folder only. Nursery and OwnBaby refuse unmarried players; OwnBaby also other couples' babies.
+// For this folder only. Nursery and RequireBaby refuse unmarried players; RequireBaby also other couples'
+// babies.
 Kept::Nursery& Nursery(Session& player);
-Qm::BabyInfo& OwnBaby(Session& player, int baby);
+Qm::BabyInfo& RequireBaby(Session& player, int baby);
 bool IsOnTask(const Kept::Nursery& nursery, int baby);    // false once the task's time is up
 void RequireAtHome(Session& player, Qm::BabyInfo& baby);  // refuses babies that are out or on a task
 void Publish(GameServer& server, int usersn);             // updates the player's public record
@@ -35,7 +36,7 @@ void TellPartner(Session& player) {
   TellPartner(player, *Message::New<News>());
 }
 
-void AddPartnerNews(Session& player, Qm::MessageType news);
+void AddNewsForPartner(Session& player, Qm::MessageType news);
 
 // Raised for toys that need both partners. The house sets `isHere` if the partner is there.
 struct PartnerPresenceQuery {

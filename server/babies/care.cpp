@@ -24,7 +24,7 @@ BabyInfo& FindRequestedBaby(Session& player, const Request& request, Reply& answ
   answer.itemcode = request.itemcode;
   answer.itemcnt = request.itemcnt;
   answer.usersn = player.usersn;
-  return Babies::OwnBaby(player, request.babyid);
+  return Babies::RequireBaby(player, request.babyid);
 }
 
 // Uses an item. Returns how much it added to `value`.
@@ -64,7 +64,7 @@ int StageValue(GameServer& server, int stage, const char* what) {
   return server.catalogue.Value(Format("BABY_STAGE_{0}_{1}", stage, what));
 }
 
-void TakeFromNursery(Kept::Nursery& nursery, int code, int count) {
+void TakeNurseryItems(Kept::Nursery& nursery, int code, int count) {
   const auto place = std::ranges::find(nursery.things, code) - nursery.things.begin();
   Require(place < std::ssize(nursery.things) && nursery.counts.at(static_cast<std::size_t>(place)) >= count,
           ERROR_BABY_EVOL_NOITEM);
@@ -78,7 +78,7 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
   answer.babyid = request.babyid;
   answer.usersn = player.usersn;
   auto& server = player.server;
-  auto& baby = Babies::OwnBaby(player, request.babyid);
+  auto& baby = Babies::RequireBaby(player, request.babyid);
   Require(baby.evol < kStages, ERROR_SOCIAL_OPERATE_REPEAT);
   Require(baby.level >= StageValue(server, baby.evol, "LEVELS"), ERROR_BABY_EVOL_BABYLEVEL);
   Require(Couples::Get(server, baby.coupleid).level >= StageValue(server, baby.evol, "CLOSENESS"),
@@ -89,11 +89,11 @@ void Evolve(Session& player, const CS_PacketBabyEvolReq& request, CS_PacketBabyE
                         StageValue(server, baby.evol, Format("CHARM_{0}", kind).c_str()));
   Require(server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   for (auto [charm, count] : charms)
-    if (count) TakeFromNursery(Babies::Nursery(player), charm, count);
+    if (count) TakeNurseryItems(Babies::Nursery(player), charm, count);
   answer.newevol = ++baby.evol;
   if (baby.usersn) Babies::Publish(server, baby.usersn);
   Babies::TellPartner(player, answer);
-  Babies::AddPartnerNews(player, MessageType::MessageType_BabyEvol);
+  Babies::AddNewsForPartner(player, MessageType::MessageType_BabyEvol);
 }
 
 const Handlers kCare{Answer(Feed), Answer(Play), Answer(Evolve)};

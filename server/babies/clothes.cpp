@@ -43,7 +43,7 @@ void Buy(Session& player, const CS_PacketBabyAvatarBuyReq& request, CS_PacketBab
 // Puts clothes on a baby. The request has a 0 for each empty place.
 void Dress(Session& player, const CS_PacketBabyAvatarReq& request, CS_PacketBabyAvatarRes& answer) {
   answer.babyid = request.babyid;
-  auto& baby = Babies::OwnBaby(player, request.babyid);
+  auto& baby = Babies::RequireBaby(player, request.babyid);
   auto& nursery = Babies::Nursery(player);
   for (auto& garment : nursery.clothes)
     if (garment->babyid == baby.id) garment->babyid = 0;

@@ -53,8 +53,8 @@ void StartFamily(GameServer& server) {
   });
 }
 
-const Handlers kParents{OnServerStart(StartFamily), InhabitantReceives(PlayWithNewBaby),
-                        InhabitantReceives(PlayAfterFeeding)};
+const Handlers kParents{OnServerStart(StartFamily), OnInhabitantMessage(PlayWithNewBaby),
+                        OnInhabitantMessage(PlayAfterFeeding)};
 
 }  // namespace
 

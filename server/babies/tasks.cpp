@@ -19,7 +19,7 @@ namespace {
 constexpr std::size_t kOnTheBoard = 4;
 constexpr int kMostStars = 3, kWhole = 100;
 
-int ValueOf(GameServer& server, int task, const char* what) {
+int TaskValue(GameServer& server, int task, const char* what) {
   return server.catalogue.Value(Format("BABY_TASK_{0}_{1}", task, what));
 }
 
@@ -31,7 +31,7 @@ int PickRandomStars(GameServer& server) {
 }
 
 // Replaces the tasks that were not taken. No kind appears twice.
-void ReplaceFreeTasks(GameServer& server, Kept::Nursery& nursery) {
+void ReplaceUntakenTasks(GameServer& server, Kept::Nursery& nursery) {
   auto& tasks = nursery.tasks;
   std::vector<int> kinds;
   for (int kind = 1; kind <= server.catalogue.Value("BABY_TASKS"); ++kind)
@@ -53,9 +53,9 @@ Kept::Nursery& UpdatedNursery(Session& player) {
   const int seconds = player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
   LimitDeadline(nursery.tasksUntil, seconds);
   for (auto& task : nursery.tasks)
-    if (task->babyid) LimitDeadline(task->sec, ValueOf(player.server, task->taskid, "SECONDS"));
+    if (task->babyid) LimitDeadline(task->sec, TaskValue(player.server, task->taskid, "SECONDS"));
   if (Now() >= nursery.tasksUntil) {
-    ReplaceFreeTasks(player.server, nursery);
+    ReplaceUntakenTasks(player.server, nursery);
     nursery.tasksUntil = Now() + seconds;
   }
   return nursery;
@@ -90,7 +90,7 @@ void UpdateNews(Session& player, const NewsRequested&) {
   if (!Babies::Of(player.server, couple).empty()) AddNewsOfFinishedTasks(player.server, couple);
 }
 
-void Describe(Session& player, const CS_PacketBabyTaskInfoReq&, CS_PacketBabyTaskInfoRes& answer) {
+void ListTasks(Session& player, const CS_PacketBabyTaskInfoReq&, CS_PacketBabyTaskInfoRes& answer) {
   const int couple = Couples::Of(player.server, player.usersn);
   if (Babies::Of(player.server, couple).empty()) {
     answer.sec = Now() + player.server.catalogue.Value("BABY_TASK_REFRESH_TIME");
@@ -114,7 +114,7 @@ void BuyNewTasks(Session& player, const CS_PacketBabyTaskRefreshReq& request,
   if (request.taskid.empty() || std::ranges::all_of(nursery.tasks, isShown)) {
     Wallet::Pay(player, MONEYTYPE::MCASH, player.server.catalogue.Value("BABY_TASK_REFRESH_COST"),
                 ERROR_BABY_TASK_REFRESH_NOMONEY);
-    ReplaceFreeTasks(player.server, nursery);
+    ReplaceUntakenTasks(player.server, nursery);
     TellPartner(player);
   }
   answer.taskinfo = nursery.tasks;
@@ -125,24 +125,24 @@ struct Reward {
 };
 Reward RewardOf(GameServer& server, const BabyTaskObj& task) {
   const int percent = server.catalogue.Value(Format("BABY_TASK_STAR{0}", task.star));
-  return {ValueOf(server, task.taskid, "GROWTH") * percent / kWhole, ValueOf(server, task.taskid, "GIFT"),
-          ValueOf(server, task.taskid, "GIFTS") * percent / kWhole};
+  return {TaskValue(server, task.taskid, "GROWTH") * percent / kWhole, TaskValue(server, task.taskid, "GIFT"),
+          TaskValue(server, task.taskid, "GIFTS") * percent / kWhole};
 }
 
 void StartTask(Session& player, const CS_PacketBabyTaskTakeReq& request, CS_PacketBabyTaskTakeRes& answer) {
   answer.taskid = request.taskid;
   answer.babyid = request.babyid;
   auto& server = player.server;
-  auto& baby = Babies::OwnBaby(player, request.babyid);
+  auto& baby = Babies::RequireBaby(player, request.babyid);
   auto& task = FindTask(player, request.taskid, ERROR_BABY_TASK_TAKE_TASK_NOTEXISTS);
   Require(!task.babyid, ERROR_BABY_TASK_TAKE_TASK_NOTAVAIL);
   Babies::RequireAtHome(player, baby);
   RewardOf(server, task);  // read now, so that MayCharge checks the reward
   task.babyid = baby.id;
-  task.sec = Now() + ValueOf(server, task.taskid, "SECONDS");
-  const std::pair<int&, int> costs[] = {{baby.feed, ValueOf(server, task.taskid, "FEED")},
-                                        {baby.happy, ValueOf(server, task.taskid, "HAPPY")},
-                                        {baby.activity, ValueOf(server, task.taskid, "ACTIVITY")}};
+  task.sec = Now() + TaskValue(server, task.taskid, "SECONDS");
+  const std::pair<int&, int> costs[] = {{baby.feed, TaskValue(server, task.taskid, "FEED")},
+                                        {baby.happy, TaskValue(server, task.taskid, "HAPPY")},
+                                        {baby.activity, TaskValue(server, task.taskid, "ACTIVITY")}};
   Require(server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   for (auto& [value, cost] : costs) {
     Require(value >= cost, ERROR_BABY_TASK_TAKE_BABY_NOCONDITION);
@@ -164,7 +164,7 @@ void FinishAtOnce(Session& player, const CS_PacketBabyTaskCompleteReq& request,
   TellPartner(player);
 }
 
-void AddToNursery(Kept::Nursery& nursery, int code, int count) {
+void AddNurseryItems(Kept::Nursery& nursery, int code, int count) {
   const auto known = std::ranges::find(nursery.things, code);
   if (known != nursery.things.end()) {
     nursery.counts.at(static_cast<std::size_t>(known - nursery.things.begin())) += count;
@@ -187,16 +187,16 @@ void TakeReward(Session& player, const CS_PacketBabyTaskGetReq& request, CS_Pack
   std::erase_if(nursery.tasks, [&](auto& other) { return other->taskid == request.taskid; });
   answer.itemcode = {server.catalogue.Value("BABY_GROWTH"), thing};
   answer.itemcnt = {growth, count};
-  Babies::GainExperience(server, Babies::OwnBaby(player, task.babyid), growth);
+  Babies::GainExperience(server, Babies::RequireBaby(player, task.babyid), growth);
   const auto gift = server.catalogue.Item(thing);
   if (gift && gift->type == static_cast<int>(BIGTYPE::BIGTYPE_BABY_EVOL_ITEM))
-    AddToNursery(nursery, thing, count);
+    AddNurseryItems(nursery, thing, count);
   else
     Bag::Reward(server, player.usersn, thing, count);
   TellPartner(player);
 }
 
-const Handlers kTasks{Answer(Describe),     Answer(BuyNewTasks), Answer(StartTask),
+const Handlers kTasks{Answer(ListTasks),    Answer(BuyNewTasks), Answer(StartTask),
                       Answer(FinishAtOnce), Answer(TakeReward),  When(UpdateNews)};
 
 }  // namespace

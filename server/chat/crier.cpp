@@ -41,7 +41,7 @@ double SecondsToShow(const CS_PacketChatHengfuRes& banner) {
   return std::min(kWithoutWords + kForALetter * letters, kLongest);
 }
 
-bool IsPlayerOnline(GameServer& server) {
+bool IsAnyPlayerOnline(GameServer& server) {
   return std::ranges::any_of(server.Players(),
                              [](Session* one) { return !one->isInhabitant && one->channel; });
 }
@@ -49,7 +49,7 @@ bool IsPlayerOnline(GameServer& server) {
 // Players' banners wait until a real player is online; system banners are dropped.
 void ShowFirstBanner(GameServer& server) {
   constexpr double kLooksAgain = 20;
-  const bool isSeen = IsPlayerOnline(server);
+  const bool isSeen = IsAnyPlayerOnline(server);
   if (!isSeen) std::erase_if(BannerQueue(server), [](auto& banner) { return !banner->sourcesn; });
   if (BannerQueue(server).empty()) return;
   if (!isSeen) return server.After(kLooksAgain, [&server] { ShowFirstBanner(server); });

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kForGood = 2 * 365 * kDay;  // seconds, as sent to clients
 
-const ChatSettingInfo* RowOf(GameServer& server, int code) {
+const ChatSettingInfo* FindPenRow(GameServer& server, int code) {
   auto& rows = server.Rows<ChatSettingInfo>("chat");
   const auto row = std::ranges::find(rows, code, &ChatSettingInfo::id);
   return row == rows.end() ? nullptr : &*row;
@@ -33,7 +33,7 @@ int SecondsLeft(GameServer& server, int usersn, const ChatSettingInfo& row) {
 
 void BuyPen(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenRes& answer) {
   answer.itemcode = request.itemcode;
-  auto* row = RowOf(player.server, request.itemcode);
+  auto* row = FindPenRow(player.server, request.itemcode);
   Require(row, ERROR_BUYPEN_FAIL);
   Require(Players::Base(player.server, player.usersn).vip >= row->vip, ERROR_BUYPEN_VIP);
   Require(!SecondsLeft(player.server, player.usersn, *row), ERROR_BUYPEN_FAIL);  // refuses a second tap
@@ -47,7 +47,7 @@ void BuyPen(Session& player, const CS_PacketBuyPenReq& request, CS_PacketBuyPenR
 }
 
 int RequireOwned(Session& player, int code, PENBG_TYPE kind) {
-  auto* row = RowOf(player.server, code);
+  auto* row = FindPenRow(player.server, code);
   Require(row && PENBG_TYPE(row->type) == kind && SecondsLeft(player.server, player.usersn, *row),
           ERROR_BUYPEN_FAIL);
   return code;
@@ -83,7 +83,7 @@ const Handlers kPens{Answer(BuyPen), Answer(ChoosePen), Answer(ChooseBubble)};
 
 int Pens::ChosenPenOrBubble(GameServer& server, int usersn, PENBG_TYPE kind) {
   const auto& pens = server.store.Get<Kept::Pens>(usersn);
-  auto* chosen = RowOf(server, kind == TYPE_QIPAO ? pens.bubble : pens.pen);
+  auto* chosen = FindPenRow(server, kind == TYPE_QIPAO ? pens.bubble : pens.pen);
   if (chosen && SecondsLeft(server, usersn, *chosen)) return chosen->id;
   for (auto& row : server.Rows<ChatSettingInfo>("chat"))
     if (row.def && PENBG_TYPE(row.type) == kind) return row.id;
@@ -93,7 +93,7 @@ int Pens::ChosenPenOrBubble(GameServer& server, int usersn, PENBG_TYPE kind) {
 Pens::WrittenComment Pens::SplitComment(Session& player, const std::string& content) {
   const auto mark = content.find('#');
   const auto code = mark == content.npos ? std::nullopt : ToNumber<int>(content.substr(0, mark));
-  auto* row = code ? RowOf(player.server, *code) : nullptr;
+  auto* row = code ? FindPenRow(player.server, *code) : nullptr;
   const bool isOwn =
       row && PENBG_TYPE(row->type) == TYPE_COLOR_PEN && SecondsLeft(player.server, player.usersn, *row);
   return {isOwn ? *code : ChosenPenOrBubble(player.server, player.usersn, TYPE_COLOR_PEN),

@@ -206,11 +206,11 @@ void AnswerInRoom(Session& me, const CS_PacketChatRoomRes& line) {
 const Handlers kSmallTalk{
     When(Greet),
     When(DeclineInvitation),
-    InhabitantReceives(AnswerWhisper),
-    InhabitantReceives(AnswerInRoom),
-    InhabitantReceives(AnswerOnSquare),
-    InhabitantReceives(AnswerInGroup<GuildListeners, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
-    InhabitantReceives(AnswerInGroup<HouseListeners, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
+    OnInhabitantMessage(AnswerWhisper),
+    OnInhabitantMessage(AnswerInRoom),
+    OnInhabitantMessage(AnswerOnSquare),
+    OnInhabitantMessage(AnswerInGroup<GuildListeners, CS_PacketChatGuildReq, CS_PacketChatGuildRes>),
+    OnInhabitantMessage(AnswerInGroup<HouseListeners, CS_PacketBabyRoomTalkReq, CS_PacketBabyRoomTalkRes>)};
 const RoomListener kRoomTalk{{.entered = WelcomeInRoom, .roundEnds = PraiseRound}};
 
 }  // namespace

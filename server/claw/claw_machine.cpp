@@ -30,7 +30,7 @@ constexpr std::size_t kToys = 10;
 constexpr int kRefillSeconds = 30 * 60;
 constexpr int kFirstTokens = 3, kDailyTokens = 1, kSpentForAToken = 10;
 constexpr int kSecondsToDecision = 5;  // another grab within this time is a repeated request
-constexpr int kRareDropChance = 60;    // percent; toys that slip at least this often are announced
+constexpr int kRareSlipChance = 60;    // percent; toys that slip at least this often are announced
 constexpr int kCatchesOfTheTown = 6;   // inhabitants' catches a day
 
 constexpr int kSecondsToNotice = 60;  // until a lost connection is noticed
@@ -45,7 +45,7 @@ struct SessionGrab {
 
 const std::vector<ClawInfo>& ToyKinds(GameServer& server) { return server.Rows<ClawInfo>("claw"); }
 
-int DropChance(GameServer& server, int toy) {
+int SlipChance(GameServer& server, int toy) {
   auto kind = std::ranges::find(ToyKinds(server), toy, &ClawInfo::item_id);
   return kind == ToyKinds(server).end() ? 100 : kind->downchance;
 }
@@ -100,7 +100,7 @@ int HandOutToy(Session& player) {
   if (Room* room = Rooms::Of(player))
     room->Tell<CS_PacketClawToyBroadcastRes>(
         [&](auto& push) { push.usersn = player.usersn, push.itemid = toy, push.nick = nick; });
-  if (DropChance(server, toy) >= kRareDropChance)
+  if (SlipChance(server, toy) >= kRareSlipChance)
     Crier::AnnounceWithBanner(server, HENGFU_TYPE::HENGFU_SYSTEM_WAWA, nick,
                               server.catalogue.Item(toy)->name);
   return toy;
@@ -154,7 +154,7 @@ void SimulatePastCatches(Session& me, const Life& life) {
   Deeds::Count(me.server, me.usersn, Deed::WinToy, won - Deeds::Total(me.server, me.usersn, Deed::WinToy));
 }
 
-void Describe(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
+void DescribeMachine(Session& player, const CS_PacketClawToyInfoReq&, CS_PacketClawToyInfoRes& answer) {
   RefundInterruptedGrab(player);
   auto& machine = MachineOfToday(player);
   LimitDeadline(machine.refillAt, kRefillSeconds);
@@ -198,7 +198,7 @@ void DecideGrab(Session& player, const CS_PacketClawToyIsGetReq& request, CS_Pac
   auto& machine = player.My<Kept::ClawMachine>();
   const auto toy = std::ranges::find(machine.toys, request.itemId);
   if (std::exchange(machine.grabbedAt, 0) && toy != machine.toys.end() &&
-      Random(0, 100) >= DropChance(player.server, *toy)) {
+      Random(0, 100) >= SlipChance(player.server, *toy)) {
     machine.held = *toy;
     machine.toys.erase(toy);
   }
@@ -215,7 +215,7 @@ void ClaimToy(Session& player, const CS_PacketClawToyGetItemReq&, CS_PacketClawT
   machine.isClaimed = machine.given != 0;
 }
 
-void ListToys(Session& player, const CS_PacketWawaInfoReq& request, CS_PacketWawaInfoRes& answer) {
+void ListCaughtToys(Session& player, const CS_PacketWawaInfoReq& request, CS_PacketWawaInfoRes& answer) {
   answer.usersn = request.usersn;
   if (!Players::Exists(player.server, request.usersn)) return;
   auto& caught = player.server.store.Get<Kept::CaughtToys>(request.usersn);
@@ -243,8 +243,8 @@ void TakeReward(Session& player, const CS_PacketWawaRewardGetReq& request,
   Bag::Reward(server, player.usersn, code, server.catalogue.Item(code)->isTimed ? Bag::kForEver : 1);
 }
 
-const Handlers kClawMachine{Answer(Describe),         Answer(BuyTokens),  Answer(Grab),
-                            Answer(DecideGrab),       Answer(ClaimToy),   Answer(ListToys),
+const Handlers kClawMachine{Answer(DescribeMachine),  Answer(BuyTokens),  Answer(Grab),
+                            Answer(DecideGrab),       Answer(ClaimToy),   Answer(ListCaughtToys),
                             Answer(ListRewards),      Answer(TakeReward), OnPlayerLeaving(HandleDisconnect),
                             When(SimulatePastCatches)};
 

@@ -63,7 +63,7 @@ Handler Answer(void (*run)(Session&, const Request&, Reply&)) {
 
 // An inhabitant's reaction to a message it receives.
 template <class Push>
-Handler InhabitantReceives(void (*run)(Session& me, const Push&)) {
+Handler OnInhabitantMessage(void (*run)(Session& me, const Push&)) {
   return {Handler::Push, MessageKeyOf<Push>(),
           [run](Session& me, std::string_view body) { run(me, *Message::Read<Push>(body)); }};
 }

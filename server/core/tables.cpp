@@ -57,7 +57,7 @@ constexpr std::array<std::string_view, 6> kOwn{"drawprize", "giftcode",     "out
 using PriceTerms = std::map<std::string, std::string>;
 
 // Current prices.
-struct PriceList {
+struct CurrentPrices {
   int number = 0;
   CatalogueValues values;
   CatalogueOffers offers;
@@ -67,7 +67,7 @@ struct PriceList {
 };
 
 // The price list that a client shows, as it reports; without a report, the one at its sign-in.
-struct ShownPrices {
+struct ClientPriceList {
   std::optional<int> list;
 };
 
@@ -117,8 +117,9 @@ const Handlers kTables{
       auto found = session.server.tables.find(request.configtype);
       if (found != session.server.tables.end()) session.Send(found->second);
     }),
-    On<CS_PacketBinFileUpdateReq>(
-        [](Session& session, const auto& request) { session.notes.Of<ShownPrices>().list = request.prices; }),
+    On<CS_PacketBinFileUpdateReq>([](Session& session, const auto& request) {
+      session.notes.Of<ClientPriceList>().list = request.prices;
+    }),
 };
 
 int ChecksumOf(const PriceTerms& terms) {
@@ -129,7 +130,7 @@ int ChecksumOf(const PriceTerms& terms) {
 
 // Updates the checksums of prices. True if the table of values has changed, so that clients must load it.
 bool UpdatePriceChecksums(GameServer& server) {
-  auto& list = server.notes.Of<PriceList>();
+  auto& list = server.notes.Of<CurrentPrices>();
   PriceTerms tables, terms;
   for (auto& [number, table] : server.tables) {
     const std::string name = table.fn.substr(0, table.fn.find('.'));
@@ -159,7 +160,7 @@ bool UpdatePriceChecksums(GameServer& server) {
   server.SetTable(kValues, "values.bytes", rows.Encode());
   if (list.number != before)
     for (Session* player : server.Players())
-      if (auto& shown = player->notes.Of<ShownPrices>().list; !shown) shown = before;
+      if (auto& shown = player->notes.Of<ClientPriceList>().list; !shown) shown = before;
   return server.tables[kValues].crc32 != known;
 }
 
@@ -172,8 +173,8 @@ void GameServer::SetTable(int number, const std::string& name, const std::string
 bool GameServer::MayCharge(Session& player) {
   catalogue.readings.isPaid = true;
   if (player.isInhabitant) return true;
-  const auto& list = notes.Of<PriceList>();
-  const int shown = player.notes.Of<ShownPrices>().list.value_or(list.number);
+  const auto& list = notes.Of<CurrentPrices>();
+  const int shown = player.notes.Of<ClientPriceList>().list.value_or(list.number);
   const auto release = list.releases.find(shown);
   return (shown == list.number ||
           (release != list.releases.end() && catalogue.readings.latest <= release->second)) &&
@@ -202,9 +203,9 @@ bool GameServer::LoadCatalogue() {
   const auto time = std::filesystem::last_write_time(path, none);
   if (none || std::exchange(tableTimes[path], time) == time) return false;
   auto all = Message::Read<Qm::Catalogue>(ReadContent("catalogue.bytes"));
-  notes.Of<PriceList>().values.rows = all->values;
+  notes.Of<CurrentPrices>().values.rows = all->values;
   catalogue.Update(*all);
-  CatalogueOffers& offers = notes.Of<PriceList>().offers;
+  CatalogueOffers& offers = notes.Of<CurrentPrices>().offers;
   offers.rows = all->offers;
   for (auto& item : all->items)  // a shop id that ends in 0 marks a timed item as not for sale
     if (item->isTimed && !catalogue.OfferOf(item->id))

@@ -75,7 +75,7 @@ void ListOwnBlessings(Session& player, const CS_PacketBlessInfoReq&, CS_PacketBl
 
 void Delete(Session& player, const CS_PacketBlessDelReq& request, CS_PacketBlessDelRes& answer) {
   answer.id = request.id;
-  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_NO_EXISTS);
+  auto& couple = Couples::RequireCouple(player, ERROR_COUPLE_NO_EXISTS);
   std::erase_if(couple.blessings,
                 [&](auto& blessing) { return std::ranges::count(request.id, blessing->id); });
   for (int partner : couple.partners)

@@ -63,13 +63,13 @@ std::shared_ptr<CoupleInfo> ShortInfo(GameServer& server, int number) {
   return info;
 }
 
-void Describe(Session& player, const CS_PacketCoupleInfoReq& request, CS_PacketCoupleInfoRes& answer) {
+void DescribeCouple(Session& player, const CS_PacketCoupleInfoReq& request, CS_PacketCoupleInfoRes& answer) {
   answer.coupleinfo = Couples::Info(player.server, request.coupleid);
 }
 
 // Leaves unchanged members alone: the partner may just have set them.
 void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketCoupleModifyRes& answer) {
-  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_MODIFY_NOSTATUS);
+  auto& couple = Couples::RequireCouple(player, ERROR_COUPLE_MODIFY_NOSTATUS);
   answer.name = couple.name;
   answer.notice = couple.notice;
   answer.ring = couple.ring;
@@ -88,7 +88,7 @@ void Modify(Session& player, const CS_PacketCoupleModifyReq& request, CS_PacketC
 
 void BuyRing(Session& player, const CS_PacketCoupleBuyRingReq& request, CS_PacketCoupleBuyRingRes& answer) {
   answer.itemcode = request.itemcode;
-  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_BUYRING_FAILED);
+  auto& couple = Couples::RequireCouple(player, ERROR_COUPLE_BUYRING_FAILED);
   const auto ring = player.server.catalogue.Item(request.itemcode);
   const auto offer = player.server.catalogue.OfferOf(request.itemcode);
   Require(ring && ring->subType == kRing && offer, ERROR_COUPLE_BUYRING_FAILED);
@@ -148,12 +148,8 @@ void TellPartner(Session& player, const Square::Arrived&) {
     Tell<CS_PacketCoupleOnlineReq>(player.server, partner);
 }
 
-const Handlers kCouples{When(TellPartner),
-                        Answer(Describe),
-                        Answer(Modify),
-                        Answer(BuyRing),
-                        When(AddClosenessForPresent),
-                        When(AddClosenessInSocialRoom),
+const Handlers kCouples{When(TellPartner),    Answer(DescribeCouple),       Answer(Modify),
+                        Answer(BuyRing),      When(AddClosenessForPresent), When(AddClosenessInSocialRoom),
                         When(PublishNewLooks)};
 const RoomListener kRoundsTogether{{.roundEnds = AddClosenessForDance}};
 
@@ -170,7 +166,7 @@ int Couples::PartnerOf(GameServer& server, int usersn) {
 
 Kept::Couple& Couples::Get(GameServer& server, int couple) { return server.store.Get<Kept::Couple>(couple); }
 
-Kept::Couple& Couples::OwnCouple(Session& player, ret_error_code single) {
+Kept::Couple& Couples::RequireCouple(Session& player, ret_error_code single) {
   const int couple = Of(player.server, player.usersn);
   Require(couple, single);
   return Get(player.server, couple);

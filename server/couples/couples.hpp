@@ -13,7 +13,7 @@ constexpr std::size_t kLongestLetter = 200;
 int Of(GameServer& server, int usersn);             // 0: single
 int PartnerOf(GameServer& server, int usersn);      // 0: none
 Kept::Couple& Get(GameServer& server, int couple);  // without partners if not found
-Kept::Couple& OwnCouple(Session& player, Qm::ret_error_code single);
+Kept::Couple& RequireCouple(Session& player, Qm::ret_error_code single);
 std::shared_ptr<Qm::CoupleInfo> Info(GameServer& server, int couple);  // with both partners' clothes
 
 int Join(GameServer& server, int one, int other, const std::string& name);

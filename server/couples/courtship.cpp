@@ -154,7 +154,7 @@ void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_Pack
   auto& server = player.server;
   answer.itemcode = request.itemcode;
   const int type = answer.type = request.type ? 1 : 0;
-  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_MARRIAGE_NOSTATUS);
+  auto& couple = Couples::RequireCouple(player, ERROR_COUPLE_MARRIAGE_NOSTATUS);
   Require(couple.status == COUPLE_STATUS_LOVER, ERROR_COUPLE_MARRIAGE_NOSTATUS);
   Require(!couple.proposer || couple.proposer == player.usersn, ERROR_COUPLE_MARRIAGE_COUPLE_NOTSTATUS);
   Require(couple.level >= server.catalogue.Value("MARRIAGE_LVL"), ERROR_COUPLE_MARRIAGE_NO_LEV);
@@ -197,7 +197,7 @@ void AnswerProposal(Session& player, const CS_PacketCoupleMarriageReplyReq& requ
                     CS_PacketCoupleMarriageReplyRes& answer) {
   auto& server = player.server;
   const bool accept = answer.accept = request.accept;
-  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
+  auto& couple = Couples::RequireCouple(player, ERROR_COUPLE_MARRIAGEREPLY_FAILED);
   const bool isDoubledTap =
       !couple.proposer && couple.status == (accept ? COUPLE_STATUS_WEDDING : COUPLE_STATUS_LOVER);
   if (isDoubledTap) return;
@@ -273,7 +273,7 @@ void ResendPartingWish(Session& player, const MissedMessagesRequested&) {
 }
 
 void AskToPart(Session& player, const CS_PacketCoupleSeprateReq&, CS_PacketCoupleSeprateRes&) {
-  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_SEPRATE_SINGLE);
+  auto& couple = Couples::RequireCouple(player, ERROR_COUPLE_SEPRATE_SINGLE);
   const int partner = Couples::PartnerOf(player.server, player.usersn);
   Require(player.server.FindPlayer(partner), ERROR_COUPLE_SEPRATE_OFFLINE);
   Require(player.IsWithinRateLimit("parting", kAsksToPart, kMinute), ERROR_SOCIAL_OPERATE_REPEAT);
@@ -288,7 +288,7 @@ void AnswerParting(Session& player, const CS_PacketCoupleSeprateReplyReq& reques
                    CS_PacketCoupleSeprateReplyRes& answer) {
   auto& server = player.server;
   const bool accept = answer.accept = request.accept;
-  auto& couple = Couples::OwnCouple(player, ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
+  auto& couple = Couples::RequireCouple(player, ERROR_COUPLE_SEPRATE_REPLY_SINGLE);
   const int partner = Couples::PartnerOf(server, player.usersn);
   Require(RemovePartingWish(couple, partner), ERROR_COUPLE_SEPRATE_REPLY_FAILED);
   if (accept) Couples::Separate(server, Couples::Of(server, player.usersn));
@@ -297,7 +297,7 @@ void AnswerParting(Session& player, const CS_PacketCoupleSeprateReplyReq& reques
 
 void BreakUp(Session& player, const CS_PacketCoupleBreakReq& request, CS_PacketCoupleBreakRes&) {
   auto& server = player.server;
-  Couples::OwnCouple(player, ERROR_COUPLE_BREAK_SINGLE);
+  Couples::RequireCouple(player, ERROR_COUPLE_BREAK_SINGLE);
   const int partner = Couples::PartnerOf(server, player.usersn);
   Till::UseOrBuy(player, kSeparationCard, 1, ERROR_COUPLE_BREAK_NO_MONEY);
   Couples::Separate(server, Couples::Of(server, player.usersn));

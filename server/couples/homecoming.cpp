@@ -68,8 +68,8 @@ void ImitatePartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   });
 }
 
-const Handlers kHomecoming{When(CallPartner), InhabitantReceives(FollowPartnerOut),
-                           InhabitantReceives(ImitatePartner)};
+const Handlers kHomecoming{When(CallPartner), OnInhabitantMessage(FollowPartnerOut),
+                           OnInhabitantMessage(ImitatePartner)};
 
 }  // namespace
 

@@ -96,7 +96,7 @@ void EnterOrLeave(Session& player, const CS_PacketBabyInRoomReq& request) {
   auto person = FindPerson(server.notes.Of<Houses>().people[couple], player.usersn);
   const bool isBack = person != nullptr;
   if (!isBack) person = std::make_shared<PacketSlotUserInfo>();
-  Rooms::Describe(server, player.usersn, *person);  // may fail: change state only after it
+  Rooms::DescribePlayer(server, player.usersn, *person);  // may fail: change state only after it
   ++server.notes.Of<Houses>().absences[player.usersn];
   player.notes.Of<Stay>().couple = couple;
   Square::Leave(player);
@@ -176,7 +176,7 @@ void Sit(Session& player, const CS_PacketHouseEnterPosReq& request, CS_PacketHou
 void ShowNewLooks(Session& player, const LooksChanged&) {
   auto* me = SlotOf(player);
   if (!me) return;
-  Rooms::Describe(player.server, player.usersn, *me);
+  Rooms::DescribePlayer(player.server, player.usersn, *me);
   auto news = Message::New<CS_PacketBabyInRoomRes>();
   news->usersn = player.usersn;
   news->inRoom = true;

@@ -46,7 +46,7 @@ void GiveRedPacketLater(Room& room, Session& player) {
     player.After(kArrivedFor + Random(0, kWavers), GiveRedPacket);
 }
 
-const Handlers kGuests{InhabitantReceives(GrabRedPacket)};
+const Handlers kGuests{OnInhabitantMessage(GrabRedPacket)};
 const RoomListener kArrivals{{.entered = GiveRedPacketLater}};
 
 }  // namespace

@@ -146,10 +146,10 @@ void StayAwayIfFull(Session& me, const CS_PacketRoomEnterRes& answer) {
 
 const Handlers kSweethearts{OnServerStart(MakeFirstCouples),
                             When(AnswerPending),
-                            InhabitantReceives(ReadLetter),
-                            InhabitantReceives(HearProposal),
-                            InhabitantReceives(HearWishToPart),
-                            InhabitantReceives(StayAwayIfFull),
+                            OnInhabitantMessage(ReadLetter),
+                            OnInhabitantMessage(HearProposal),
+                            OnInhabitantMessage(HearWishToPart),
+                            OnInhabitantMessage(StayAwayIfFull),
                             When(HearInvitation)};
 const RoomListener kCompany{{.entered = FollowPartner}};
 

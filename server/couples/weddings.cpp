@@ -134,7 +134,7 @@ Room& JoinRoom(Room& room, Session& player) {
   return room;
 }
 
-std::shared_ptr<PacketWeddingRoomInfo> Describe(Room& room) {
+std::shared_ptr<PacketWeddingRoomInfo> WeddingInfoOf(Room& room) {
   const auto& garden = room.notes.Of<Garden>();
   auto& opener = Players::Base(room.server, garden.opener);
   auto& partner = Players::Base(room.server, Couples::PartnerOf(room.server, garden.opener));
@@ -168,7 +168,7 @@ void ListWeddings(Session& player, const CS_PacketWeddingRoomlistReq&, CS_Packet
   for (Room* room : Rooms::All(player.server))
     if (Weddings::IsWeddingRoom(*room) && room->place.gameServer == player.gameServer &&
         answer.roominfo.size() < kMost && Lobby::IsVisible(*room, player.usersn))
-      SkipIfDamaged(player.server, [&] { answer.roominfo.push_back(Describe(*room)); });
+      SkipIfDamaged(player.server, [&] { answer.roominfo.push_back(WeddingInfoOf(*room)); });
 }
 
 // Hosts assign roles to guests; guests may take or drop one themselves.
@@ -270,7 +270,7 @@ void CloseWhenOver(Room& room) {
 // Opens an engaged couple's room, or joins it if already open.
 Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
   auto& server = player.server;
-  auto& couple = Couples::OwnCouple(player, ERROR_START_WEDDING_NOT_STATUS);
+  auto& couple = Couples::RequireCouple(player, ERROR_START_WEDDING_NOT_STATUS);
   const int number = Couples::Of(server, player.usersn);
   if (Room* open = Weddings::RoomOf(server, number)) return JoinRoom(*open, player);
   Require(couple.status == COUPLE_STATUS_WEDDING, ERROR_START_WEDDING_NOT_STATUS);
@@ -281,8 +281,8 @@ Room& OpenRoom(Session& player, const CS_PacketRoomCreateReq& request) {
         server.catalogue.Text("server_wedding_room", Players::Base(server, couple.partners[0]).nick,
                               Players::Base(server, couple.partners[1]).nick);
   else
-    Require(Choices::IsValidName(request.roomname), kTextNotAllowed);
-  Require(Choices::IsValidPassword(request.passwd), kTextNotAllowed);
+    Require(Choices::IsValidRoomName(request.roomname), kTextNotAllowed);
+  Require(Choices::IsValidRoomPassword(request.passwd), kTextNotAllowed);
   if (GardenEndTime(server, couple) <= Now()) RentGarden(player, couple, request);
   settings.roomkind = static_cast<ROOMKIND>(couple.gardenKind);
   settings.stageid = StageFor(server, settings.roomkind);

@@ -66,7 +66,7 @@ std::vector<DrawPrize> Prizes(GameServer& server, int game) {
   return prizes;
 }
 
-void PayLottery(Session& player, bool isBatch, int shownPrice) {
+void PayForLottery(Session& player, bool isBatch, int shownPrice) {
   auto& values = player.server.catalogue;
   auto& free = FreeDrawsToday(player);
   if (!isBatch && MayDrawFree(player)) {  // free even if the client showed a price
@@ -82,7 +82,7 @@ void PayLottery(Session& player, bool isBatch, int shownPrice) {
   Players::SendPlayerValues(player.server, player.usersn);
 }
 
-void PaySpins(Session& player, int game, int spins, int shownPrice) {
+void PayForSpins(Session& player, int game, int spins, int shownPrice) {
   const int free = std::min(FreeDrawsLeft(player, game), spins);
   FreeDrawsToday(player).used[game] += free;
   if (free == spins) return;
@@ -126,8 +126,8 @@ void Draw(Session& player, const CS_PacketLotteryReq& request, CS_PacketLotteryR
   const auto prizes = Prizes(server, request.reels);
   Require(request.reels >= kLottery && request.reels < kGames && !prizes.empty(), ERROR_OPERATE_FAILED);
   const int draws = request.batch ? kBatch : 1;
-  request.reels == kLottery ? PayLottery(player, request.batch, request.price)
-                            : PaySpins(player, request.reels, draws, request.price);
+  request.reels == kLottery ? PayForLottery(player, request.batch, request.price)
+                            : PayForSpins(player, request.reels, draws, request.price);
 
   for (int i = 0; i < draws; ++i) {
     auto& prize = PickByOdds(prizes, &DrawPrize::weight);
@@ -155,7 +155,8 @@ void LetInhabitantsDraw(GameServer& server) {
   }
 }
 
-void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_PacketLotteryInfoRes& answer) {
+void DescribeLottery(Session& player, const CS_PacketLotteryInfoReq& request,
+                     CS_PacketLotteryInfoRes& answer) {
   answer.reels = std::clamp<int>(request.reels, kLottery, kDiamondReels);
   answer.freelottery = FreeDrawsLeft(player, answer.reels);
   for (auto& prize : Prizes(player.server, answer.reels)) {
@@ -173,11 +174,11 @@ void Describe(Session& player, const CS_PacketLotteryInfoReq& request, CS_Packet
   answer.lotterylog = Renewed(player.server, Winners(player.server, kLottery));
 }
 
-void SendMoney(Session& player, const CS_PacketUpdateMoneyReq&) {
+void SendBalance(Session& player, const CS_PacketUpdateMoneyReq&) {
   Players::SendPlayerValues(player.server, player.usersn);
 }
 
-const Handlers kDraws{Answer(Draw), Answer(Describe), On<CS_PacketUpdateMoneyReq>(SendMoney),
+const Handlers kDraws{Answer(Draw), Answer(DescribeLottery), On<CS_PacketUpdateMoneyReq>(SendBalance),
                       When<Square::Arrived>(UpdateRedDotOnEvent), When<NewDay>(UpdateRedDotOnEvent)};
 
 }  // namespace

@@ -23,7 +23,8 @@ namespace {
 constexpr int kCharter = 100033, kGuildGoods = 3;  // an item code, and a row type in "exchangeshop"
 
 template <class Row>
-const Row& RowOf(GameServer& server, const char* table, int Row::* key, int id, ret_error_code otherwise) {
+const Row& RequireRow(GameServer& server, const char* table, int Row::* key, int id,
+                      ret_error_code otherwise) {
   auto& rows = server.Rows<Row>(table);
   auto row = std::ranges::find(rows, id, key);
   Require(row != rows.end(), otherwise);
@@ -59,7 +60,7 @@ void ChangeDuty(Session& player, const CS_PacketGuildAppointMentReq& request,
   Guilds::AddToLog(place.guild, server, request.targetsn,
                    isUp ? GUILD_OPER_APPOINTMENT_UP : GUILD_OPER_APPOINTMENT_DOWN, more);
   Guilds::Tell(server, request.targetsn, GUILD_UPDATE_APPOINTMENT);
-  Guilds::TellOfficers(server, place.guild);  // rights may have changed
+  Guilds::TellOfApplicants(server, place.guild);  // rights may have changed
   Guilds::RefreshGuildPages(server, place.guild, player.usersn);
 }
 
@@ -120,16 +121,16 @@ void WearBadge(Session& player, const CS_PacketGuildModifyIconReq& request,
   AnnounceBadge(player, place.guild);
 }
 
-int ProgressOf(const Kept::Guild& guild, int badge) {
+int BadgeProgressOf(const Kept::Guild& guild, int badge) {
   const int kind = badge / 1000;
   return kind == 1 ? guild.level : kind == 2 ? guild.dances : kind == 3 ? guild.songs : 0;
 }
 
-void TellProgress(Session& player, const CS_PacketGuildIconProcessReq& request,
-                  CS_PacketGuildIconProcessRes& answer) {
+void TellBadgeProgress(Session& player, const CS_PacketGuildIconProcessReq& request,
+                       CS_PacketGuildIconProcessRes& answer) {
   answer.guildicon = request.guildicon;
   if (auto* guild = Guilds::Find(player.server, Guilds::Of(player.server, player.usersn)))
-    answer.process = ProgressOf(*guild, request.guildicon);
+    answer.process = BadgeProgressOf(*guild, request.guildicon);
 }
 
 void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_PacketGuildIconRes& answer) {
@@ -137,11 +138,12 @@ void UnlockBadge(Session& player, const CS_PacketGuildIconReq& request, CS_Packe
   auto place = Guilds::RequireMember(player, ERROR_GUILD_OPEN_ICON_NODUTY);
   auto& guild = place.guild;
   Require(place.rights.changeicon, ERROR_GUILD_OPEN_ICON_NODUTY);
-  auto& row = RowOf(player.server, "guildbadge", &GuildBadge::id, badge, ERROR_GUILD_MODIFY_INVALID_PARA);
+  auto& row =
+      RequireRow(player.server, "guildbadge", &GuildBadge::id, badge, ERROR_GUILD_MODIFY_INVALID_PARA);
   auto former = std::ranges::find(guild.badges, badge / 1000, [](int each) { return each / 1000; });
   const int next = former == guild.badges.end() ? badge / 1000 * 1000 + 1 : *former + 1;
   Require(badge == next, ERROR_GUILD_MODIFY_INVALID_PARA);
-  Require(ProgressOf(guild, badge) >= row.condition, ERROR_GUILD_BUYICON_NOCONDITION);
+  Require(BadgeProgressOf(guild, badge) >= row.condition, ERROR_GUILD_BUYICON_NOCONDITION);
   Require(player.server.MayCharge(player), ERROR_SHOP_BUY_UNKNOWN);
   Require(guild.points >= row.cost, ERROR_GUILD_BUYICON_NOPOINT);
   guild.points -= row.cost;
@@ -181,8 +183,8 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
 void Contribute(Session& player, const CS_PacketGuildContributeReq& request, CS_PacketGuildContributeRes&) {
   auto place = Guilds::RequireMember(player, ERROR_GUILD_CONTRIBUTE_FAILED);
   auto& mine = player.My<Kept::Membership>();
-  const auto& row = RowOf(player.server, "contributereturn", &ContributeReturn::id, request.contributeid,
-                          ERROR_GUILD_CONTRIBUTE_FAILED);
+  const auto& row = RequireRow(player.server, "contributereturn", &ContributeReturn::id, request.contributeid,
+                               ERROR_GUILD_CONTRIBUTE_FAILED);
   if (SetToToday(mine.givenDay)) mine.givenTimes = 0;
   Require(mine.givenTimes++ < player.server.catalogue.Value("GUILD_GIFTS_A_DAY"),
           ERROR_GUILD_CONTRIBUTE_NO_TIMES);
@@ -202,7 +204,7 @@ const GuildGift& GiftFor(Session& player, const Kept::Guild& guild) {
     if (gift.guild_level <= guild.level &&
         gift.player_contributellevel <= player.My<Kept::Membership>().level)
       best = std::max(best, gift.gift_level);
-  return RowOf(player.server, "guildgift", &GuildGift::id, best, ERROR_GUILD_SIGN_FAILED);
+  return RequireRow(player.server, "guildgift", &GuildGift::id, best, ERROR_GUILD_SIGN_FAILED);
 }
 
 // Returns the indexes of the guaranteed items, and of random others up to `choseNum`.
@@ -231,8 +233,8 @@ void BuyForPoints(Session& player, const CS_PacketGuildExchangeReq& request,
                   CS_PacketGuildExchangeRes& answer) {
   answer.id = request.id;
   Guilds::RequireMember(player, ERROR_GUILD_EXCHANGE_NOLEVEL);
-  const auto& row = RowOf(player.server, "exchangeshop", &ExchangeShopInfo::shopid, request.id,
-                          ERROR_GUILD_EXCHANGE_NOLEVEL);
+  const auto& row = RequireRow(player.server, "exchangeshop", &ExchangeShopInfo::shopid, request.id,
+                               ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(row.type == kGuildGoods && row.sale, ERROR_GUILD_EXCHANGE_NOLEVEL);
   Require(!Till::OwnsOrExpects(player.server, player.usersn, row.cid), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
   auto& mine = player.My<Kept::Membership>();
@@ -242,9 +244,9 @@ void BuyForPoints(Session& player, const CS_PacketGuildExchangeReq& request,
   Bag::Give(player.server, player.usersn, row.cid, row.cnt, ERROR_GUILD_EXCHANGE_NOBAG);
 }
 
-const Handlers kAffairs{Answer(ChangeDuty),     Answer(SetNotice),    Answer(SetNeedsApproval),
-                        Answer(Rename),         Answer(WearBadge),    Answer(Enlarge),
-                        Answer(UnlockBadge),    Answer(TellProgress), Answer(Contribute),
+const Handlers kAffairs{Answer(ChangeDuty),     Answer(SetNotice),         Answer(SetNeedsApproval),
+                        Answer(Rename),         Answer(WearBadge),         Answer(Enlarge),
+                        Answer(UnlockBadge),    Answer(TellBadgeProgress), Answer(Contribute),
                         Answer(ClaimDailyGift), Answer(BuyForPoints)};
 
 }  // namespace

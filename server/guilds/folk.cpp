@@ -192,9 +192,9 @@ void AnswerAllPending(GameServer& server) { ForEachRecord<Kept::Guild>(server, A
 
 const Handlers kGuildFolk{OnServerStart(CreateTownGuilds),
                           OnServerStart([](GameServer& server) { Every(server, kHour, AnswerAllPending); }),
-                          InhabitantReceives(ReadNews),
-                          InhabitantReceives(AcceptApplicants),
-                          InhabitantReceives(HearInvitation),
+                          OnInhabitantMessage(ReadNews),
+                          OnInhabitantMessage(AcceptApplicants),
+                          OnInhabitantMessage(HearInvitation),
                           When(NoticeNewGuild)};
 
 }  // namespace

@@ -103,7 +103,7 @@ void CountDeed(GameServer& server, int usersn, Deed deed, int times) {
 
 void AddGuildInfo(GameServer& server, int usersn, PacketUserInfo& info) {
   info.guildinfo = std::make_shared<PacketGuildInfo>();
-  SkipIfDamaged(server, [&] { info.guildinfo = Guilds::InfoOf(server, usersn); });
+  SkipIfDamaged(server, [&] { info.guildinfo = Guilds::GuildInfoFor(server, usersn); });
 }
 
 const DeedListener kTogether{{.counted = CountDeed}};
@@ -126,7 +126,7 @@ Kept::GuildMember* Guilds::Member(Kept::Guild& guild, int usersn) {
   return found == guild.members.end() ? nullptr : found->get();
 }
 
-std::string Guilds::HeadOf(GameServer& server, const Kept::Guild& guild) {
+std::string Guilds::HeadNick(GameServer& server, const Kept::Guild& guild) {
   std::string nick;
   for (auto& member : guild.members)
     if (member->duty == kHead)
@@ -134,7 +134,7 @@ std::string Guilds::HeadOf(GameServer& server, const Kept::Guild& guild) {
   return nick;
 }
 
-std::shared_ptr<PacketGuildInfo> Guilds::InfoOf(GameServer& server, int usersn) {
+std::shared_ptr<PacketGuildInfo> Guilds::GuildInfoFor(GameServer& server, int usersn) {
   auto info = std::make_shared<PacketGuildInfo>();
   auto& mine = MembershipOf(server, usersn);
   auto* guild = Find(server, mine.guild);
@@ -147,7 +147,7 @@ std::shared_ptr<PacketGuildInfo> Guilds::InfoOf(GameServer& server, int usersn) 
   info->guild_exp = guild->exp;
   info->contribute_level = mine.level;
   info->contribute_point = mine.exp;
-  info->shaikhnick = HeadOf(server, *guild);
+  info->shaikhnick = HeadNick(server, *guild);
   info->notice = guild->notice;
   info->cur_cnt = static_cast<int>(guild->members.size());
   info->max_cnt = guild->room;
@@ -189,7 +189,7 @@ void Guilds::AddMember(GameServer& server, int number, int usersn) {
   for (int other : std::exchange(mine.applied, {}))
     if (auto* guild = Find(server, other)) {
       std::erase(guild->applicants, usersn);
-      TellOfficers(server, *guild);
+      TellOfApplicants(server, *guild);
     }
   mine.guild = number;
   mine.level = std::max(mine.level, 1);
@@ -223,7 +223,7 @@ void Guilds::Refuse(GameServer& server, int number, int usersn, const char* why)
   auto& guild = *Find(server, number);
   std::erase(guild.applicants, usersn);
   std::erase(MembershipOf(server, usersn).applied, number);
-  TellOfficers(server, guild);
+  TellOfApplicants(server, guild);
   SendLetter(server, usersn, guild.name, why);
 }
 
@@ -235,7 +235,8 @@ void Guilds::Remove(GameServer& server, int usersn) {
   if (guild.members.empty()) return Dissolve(server, number);
   RefreshGuildPages(server, guild, usersn);
   AcceptAllApplicants(server, number);
-  if (!guild.applicants.empty()) TellOfficers(server, guild);  // officers may accept one in the free place
+  if (!guild.applicants.empty())
+    TellOfApplicants(server, guild);  // officers may accept one in the free place
 }
 
 void Guilds::Quit(Session& player) {
@@ -329,7 +330,7 @@ void Guilds::RefreshGuildPages(GameServer& server, const Kept::Guild& guild, int
   }
 }
 
-void Guilds::TellOfficers(GameServer& server, const Kept::Guild& guild) {
+void Guilds::TellOfApplicants(GameServer& server, const Kept::Guild& guild) {
   for (auto& member : guild.members) {
     UpdateRedDot(server, guild, *member);
     if (MayAccept(server, *member)) Tell(server, member->usersn, GUILD_UPDATE_TYPE::GUILD_UPDATE_APPER);

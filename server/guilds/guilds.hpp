@@ -20,11 +20,11 @@ constexpr auto kHead = Qm::GUILDDUTY::GUILD_DUTY_SHAIKH, kDeputy = Qm::GUILDDUTY
                kPlain = Qm::GUILDDUTY::GUILD_DUTY_NORMAL;
 constexpr std::size_t kLongestName = 12, kLongestNotice = 100;
 
-int Of(GameServer& server, int usersn);                                       // the player's guild; 0: none
-std::shared_ptr<Qm::PacketGuildInfo> InfoOf(GameServer& server, int usersn);  // for clients; never null
-Kept::Guild* Find(GameServer& server, int number);                            // null: not found
-Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                    // null: not a member
-std::string HeadOf(GameServer& server, const Kept::Guild& guild);             // returns the nick
+int Of(GameServer& server, int usersn);  // the player's guild; 0: none
+std::shared_ptr<Qm::PacketGuildInfo> GuildInfoFor(GameServer& server, int usersn);  // for clients; never null
+Kept::Guild* Find(GameServer& server, int number);                                  // null: not found
+Kept::GuildMember* Member(Kept::Guild& guild, int usersn);                          // null: not a member
+std::string HeadNick(GameServer& server, const Kept::Guild& guild);                 // returns the nick
 // Returns the guild's number. `badge` must be a first-level one; any other is replaced by the default.
 int Found(GameServer& server, int head, const std::string& name, const std::string& notice, int badge = 0);
 void AddMember(GameServer& server, int number, int usersn);  // also drops all applications of the player
@@ -59,7 +59,7 @@ void TellAll(GameServer& server, const Kept::Guild& guild, Qm::GUILD_UPDATE_TYPE
 void RefreshGuildPages(GameServer& server, const Kept::Guild& guild, int but = 0);
 void UpdateOpenLists(GameServer& server);  // updates open lists of all guilds
 // Notifies officers who may accept applicants, and lights their red dot while there are any.
-void TellOfficers(GameServer& server, const Kept::Guild& guild);
+void TellOfApplicants(GameServer& server, const Kept::Guild& guild);
 // Tells an accepted or expelled player: by letter if offline, or in a room, where clients show nothing.
 void SendOrMail(GameServer& server, int usersn, const std::string& guild, Qm::GUILD_UPDATE_TYPE news);
 

@@ -44,7 +44,7 @@ std::shared_ptr<GuildLiteInfo> ListEntry(GameServer& server, int number, const K
   auto line = std::make_shared<GuildLiteInfo>();
   line->guildid = number;
   line->name = guild.name;
-  line->shaikhnick = Guilds::HeadOf(server, guild);
+  line->shaikhnick = Guilds::HeadNick(server, guild);
   line->maxuser = guild.room;
   line->curuser = static_cast<int>(guild.members.size());
   line->level = guild.level;
@@ -61,7 +61,7 @@ std::shared_ptr<GuildInfoDetail> DetailOf(GameServer& server, int number, const 
   detail->icon = guild.icon;
   detail->level = guild.level;
   detail->exp = guild.exp;
-  detail->shaikhnick = Guilds::HeadOf(server, guild);
+  detail->shaikhnick = Guilds::HeadNick(server, guild);
   detail->needacp = guild.needacp;
   detail->maxuser = guild.room;
   detail->curuser = static_cast<int>(guild.members.size());
@@ -115,12 +115,13 @@ void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGu
     answer.guildinfo = FindByName(server, LowerUnicode(name));
 }
 
-void Describe(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {
+void DescribeGuild(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {
   if (auto* guild = Guilds::Find(player.server, request.guildid))
     answer.guildinfo = DetailOf(player.server, request.guildid, *guild);
 }
 
-void ListApplied(Session& player, const CS_PacketGuildMyAppListReq&, CS_PacketGuildMyAppListRes& answer) {
+void ListApplications(Session& player, const CS_PacketGuildMyAppListReq&,
+                      CS_PacketGuildMyAppListRes& answer) {
   for (int number : player.My<Kept::Membership>().applied)
     SkipIfDamaged(player.server, [&] {
       if (auto* guild = Guilds::Find(player.server, number))
@@ -128,7 +129,7 @@ void ListApplied(Session& player, const CS_PacketGuildMyAppListReq&, CS_PacketGu
     });
 }
 
-void DescribeOwn(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuildMyInfoRes& answer) {
+void DescribeOwnGuild(Session& player, const CS_PacketGuildMyInfoReq&, CS_PacketGuildMyInfoRes& answer) {
   auto& server = player.server;
   auto& mine = player.My<Kept::Membership>();
   auto* guild = Guilds::Find(server, mine.guild);
@@ -178,7 +179,7 @@ void Create(Session& player, const CS_PacketGuildCreateReq& request, CS_PacketGu
   Require(!Names::FindOwner<Kept::Guild>(server.store, name), ERROR_GUILD_CREATE_SAMENAME);
   Wallet::Pay(player, MONEYTYPE::MCASH, server.catalogue.Value("CREATE_GUILD"), ERROR_GUILD_CREATE_NO_MONEY);
   const int number = Guilds::Found(server, player.usersn, name, request.notice, request.icon);
-  answer.guildinfo = Guilds::InfoOf(server, player.usersn);
+  answer.guildinfo = Guilds::GuildInfoFor(server, player.usersn);
   Raise(player, GuildFounded{number});
   Raise(player, LooksChanged{});
 }
@@ -230,7 +231,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   if (isInvited || !guild->needacp) {
     Guilds::AddMember(server, request.guildid, player.usersn);
     Guilds::AddToLog(*guild, server, player.usersn, GUILD_OPER_ENTER);
-    answer.guildinfo = Guilds::InfoOf(server, player.usersn);
+    answer.guildinfo = Guilds::GuildInfoFor(server, player.usersn);
     return Raise(player, LooksChanged{});
   }
   Require(!Has(mine.applied, request.guildid), ERROR_GUILD_APP_APPING);
@@ -241,7 +242,7 @@ void Apply(Session& player, const CS_PacketGuildAppReq& request, CS_PacketGuildA
   guild->applicants.push_back(player.usersn);
   RequestOf(*guild, player.usersn).date = Now();
   if (guild->applicants.size() > kMostApplicants) RefuseOneApplicant(server, request.guildid, *guild);
-  Guilds::TellOfficers(server, *guild);
+  Guilds::TellOfApplicants(server, *guild);
 }
 
 // Ends the player's application and the guild's invitation, whichever there is.
@@ -252,7 +253,7 @@ void Withdraw(Session& player, const CS_PacketGuildCancelMyAppListReq& request,
   const auto invitations = guild ? std::erase(guild->invited, player.usersn) : 0;
   Require(std::erase(player.My<Kept::Membership>().applied, request.guildid) + invitations,
           ERROR_GUILD_CANCEL_APP_FAIL);
-  if (guild && std::erase(guild->applicants, player.usersn)) Guilds::TellOfficers(player.server, *guild);
+  if (guild && std::erase(guild->applicants, player.usersn)) Guilds::TellOfApplicants(player.server, *guild);
 }
 
 void AnswerApplicant(Session& player, const CS_PacketGuildAcpReq& request, CS_PacketGuildAcpRes& answer) {
@@ -330,12 +331,12 @@ void Expel(Session& player, const CS_PacketGuildKickReq& request, CS_PacketGuild
 const Handlers kJoining{
     Answer(List),
     Answer(Search),
-    Answer(Describe),
-    Answer(ListApplied),
+    Answer(DescribeGuild),
+    Answer(ListApplications),
     Answer(Create),
     Answer(Apply),
     Answer(Withdraw),
-    Answer(DescribeOwn),
+    Answer(DescribeOwnGuild),
     Answer(AnswerApplicant),
     Answer(Invite),
     When(ResendInvitation),

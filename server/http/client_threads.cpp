@@ -13,7 +13,7 @@ constexpr int kThreads = 512, kThreadsOfAnAddress = 128;  // enough for twenty p
 constexpr int kLinesOfAnAddress = 512;                    // each connection needs a file handle
 }  // namespace
 
-ClientThreads::ClientThreads(Serve serve) : serve(std::move(serve)) {
+ClientThreads::ClientThreads(ClientHandler serve) : serve(std::move(serve)) {
   threads.reserve(kThreads);
   StartThread();
 }

@@ -19,9 +19,9 @@ class ClientThreads {
     std::atomic<int> lines = 0;
     std::atomic<std::int64_t> arriving = 0;  // bytes of unanswered requests
   };
-  using Serve = std::function<void(int socket, Address& from)>;  // must close `socket`
+  using ClientHandler = std::function<void(int socket, Address& from)>;  // must close `socket`
 
-  explicit ClientThreads(Serve serve);
+  explicit ClientThreads(ClientHandler serve);
   ~ClientThreads() { End(); }
   void Add(const std::string& address, int socket);
   bool AreOthersWaiting(const Address& address) const;  // true if clients wait for a thread
@@ -36,7 +36,7 @@ class ClientThreads {
   void ServeClients();
   Addresses::iterator NextAddress();
 
-  const Serve serve;
+  const ClientHandler serve;
   std::mutex mutex;
   std::condition_variable changed;
   Addresses addresses;

@@ -270,7 +270,7 @@ HttpServer::Answer ToAnswer(const Json& reply) { return {reply.Write(), "applica
 void ServeFeedback(HttpServer& web, GameServer& game, const std::string& folder, const std::string& key) {
   TemporaryFile::DeleteAll(folder);
   const std::string pictures = "feedback/pictures/", picturesUrl = web.Url() + pictures;
-  web.Serve("/" + pictures, folder);
+  web.ServeFolder("/" + pictures, folder);
   const auto admits = [&game](const HttpServer::Request& request) {
     return Uploads::IsKnownTicket(game, request.ticket);
   };

@@ -211,7 +211,7 @@ std::string HttpServer::Url() const {
   return "http://" + inner->host + ":" + std::to_string(inner->port) + "/";
 }
 
-void HttpServer::Serve(std::string address, std::string folder) {
+void HttpServer::ServeFolder(std::string address, std::string folder) {
   std::lock_guard lock(inner->mutex);
   inner->folders[std::move(address)] = std::move(folder);
 }

@@ -46,7 +46,7 @@ class HttpServer {
 
   // Serves the files in a folder, and 404 for paths that leave it. The longest matching address wins, so
   // folders may be nested.
-  void Serve(std::string address, std::string folder);
+  void ServeFolder(std::string address, std::string folder);
   // Handles GET and POST, on any thread. Reads large forms only if `admits` accepts the ticket.
   void Answers(std::string address, std::function<Answer(const Request&)> answer,
                std::function<bool(const Request&)> admits = {});

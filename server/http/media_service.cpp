@@ -125,9 +125,9 @@ void ServeMedia(HttpServer& web, GameServer& game, const std::string& folder, co
     game.notes.Of<UploadSettings>() = {web.Port(), folder};
     service.words = std::make_shared<const Catalogue>(game.catalogue);
   });
-  web.Serve(Format("/{0}", Uploads::kFilesPath), folder);
-  web.Serve(Format("/{0}", Uploads::kShippedPath),
-            Format("{0}/{1}", game.options.content, Uploads::kShippedFolder));
+  web.ServeFolder(Format("/{0}", Uploads::kFilesPath), folder);
+  web.ServeFolder(Format("/{0}", Uploads::kShippedPath),
+                  Format("{0}/{1}", game.options.content, Uploads::kShippedFolder));
   ServeForm(web, service, Uploads::kUploadPath, Upload);
   ServeForm(web, service, Uploads::kDeletePath, Delete);
 }

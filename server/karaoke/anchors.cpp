@@ -50,7 +50,7 @@ int PriceOf(GameServer& server, int usersn) {
   return std::max(server.store.Get<Kept::Anchor>(usersn).price, server.catalogue.Value("ANCHOR_COST_limit"));
 }
 
-std::shared_ptr<AnchorInfo> Describe(GameServer& server, int usersn) {
+std::shared_ptr<AnchorInfo> AnchorInfoOf(GameServer& server, int usersn) {
   auto& base = Players::Base(server, usersn);
   auto info = std::make_shared<AnchorInfo>();
   FillPlayerFields(*info, base);
@@ -63,8 +63,8 @@ std::shared_ptr<AnchorInfo> Describe(GameServer& server, int usersn) {
   return info;
 }
 
-std::shared_ptr<AnchorInfo> Describe(Room& room) {
-  auto info = Describe(room.server, Anchors::Of(room));
+std::shared_ptr<AnchorInfo> AnchorInfoOf(Room& room) {
+  auto info = AnchorInfoOf(room.server, Anchors::Of(room));
   info->stage = room.info.stageid;
   info->ismaster = room.SlotOf(info->usersn) >= 0;
   info->curuser = room.info.curmaleuser + room.info.curfemaleuser;
@@ -78,7 +78,7 @@ std::shared_ptr<AnchorInfo> Describe(Room& room) {
 void TellIfAnchor(Session& player, const CS_PacketAmIZhuboReq&, CS_PacketAmIZhuboRes& answer) {
   answer.iszhubo = Anchors::IsAnchor(player.server, player.usersn);
   if (!answer.iszhubo) return;
-  answer.anchorinfo = Describe(player.server, player.usersn);
+  answer.anchorinfo = AnchorInfoOf(player.server, player.usersn);
   answer.anchorinfo->channelno = player.channel;
   answer.anchorinfo->roomno = Anchors::kOwnRoom;
 }
@@ -88,7 +88,7 @@ void ListRooms(Session& player, const CS_PacketAchorInfoReq&, CS_PacketAchorInfo
   for (Room* room : Rooms::All(player.server))
     if (Anchors::Of(*room) && room->place.gameServer == player.gameServer &&
         answer.anchorinfo.size() < kMost && Lobby::IsVisible(*room, player.usersn))
-      SkipIfDamaged(player.server, [&] { answer.anchorinfo.push_back(Describe(*room)); });
+      SkipIfDamaged(player.server, [&] { answer.anchorinfo.push_back(AnchorInfoOf(*room)); });
 }
 
 void TellAboutAnchor(Room& room, Session& player, const CS_PacketRoomAnchorMucicReq& request) {
@@ -101,7 +101,7 @@ void TellAboutAnchor(Room& room, Session& player, const CS_PacketRoomAnchorMucic
     answer.anchor_sn = request.anchor_sn;
     answer.musicid = kept.songs;
     answer.cnt = kept.times;
-    answer.anchorinfo = Describe(room);
+    answer.anchorinfo = AnchorInfoOf(room);
     for (int photo : Albums::PhotosOf(room.server, anchor) | std::views::take(kPhotosOnStage)) {
       answer.photo_url.push_back(Uploads::UrlFor(player, photo));
       answer.photo_md5.push_back(store.Get<Kept::Upload>(photo).md5);

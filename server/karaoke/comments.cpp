@@ -49,7 +49,7 @@ void CommentOnSong(Session& me, const CS_PacketGameInGameRes& push) {
   });
 }
 
-const Handlers kComments{InhabitantReceives(CommentOnSong)};
+const Handlers kComments{OnInhabitantMessage(CommentOnSong)};
 
 }  // namespace
 

@@ -120,7 +120,7 @@ void SeatGuest(Room& room, Session& player, const CS_PacketAchorShowReq& request
   Reseat<CS_PacketAchorShowRes>(room, request.slot, request.pos);
 }
 
-void OpenSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& request) {
+void OpenOrCloseSeat(Room& room, Session& player, const CS_PacketOperateDisplayReq& request) {
   if (room.info.mastersn != player.usersn || !IsGuestSeat(room, request.ktvpos) ||
       !IsWithinChangeLimit(player))
     return;
@@ -145,7 +145,7 @@ const Handlers kQueue{InRoom<CS_PacketRoomSonglistRes>(List<CS_PacketRoomSonglis
                       InRoom<CS_PacketRoomDeleteSongRes>(DeleteSong),
                       InRoom<CS_PacketRoomSetPosRes>(TakeSeat),
                       InRoom<CS_PacketRoomSetPosRes>(SeatGuest),
-                      InRoom<CS_PacketOperateDisplayRes>(OpenSeat)};
+                      InRoom<CS_PacketOperateDisplayRes>(OpenOrCloseSeat)};
 
 }  // namespace
 

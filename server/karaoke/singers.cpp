@@ -138,7 +138,7 @@ void LikeSong(Session& me, const CS_PacketGameInGameRes& push) {
 }
 
 const RoomListener kWelcoming{{.entered = DelayNextSong}};
-const Handlers kSingers{InhabitantReceives(LikeSong)};
+const Handlers kSingers{OnInhabitantMessage(LikeSong)};
 
 }  // namespace
 

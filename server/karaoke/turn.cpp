@@ -155,7 +155,7 @@ std::shared_ptr<CS_PacketSetSongReq> SingersMix(Room& room) {
   return push;
 }
 
-void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
+void SetSoundMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
   constexpr int kLastReverb = 3;
   constexpr double kBetweenChanges = 0.2;  // seconds; sliders send each movement
   auto isVolume = [](float volume) { return volume >= 0 && volume <= 1; };
@@ -170,7 +170,7 @@ void SetMix(Room& room, Session& player, const CS_PacketSetSongReq& request) {
   });
 }
 
-void SendMix(Room& room, Session& player, const CS_PacketSetSongRes&) {
+void SendSoundMix(Room& room, Session& player, const CS_PacketSetSongRes&) {
   if (!Singer(room)) return;
   auto push = SingersMix(room);
   push->sung = static_cast<float>(Time::Real() - TurnOf(room).began);
@@ -199,7 +199,7 @@ void RemoveSinger(Room& room, int usersn) {
 const RoomListener kGoingOn{{.left = RemoveSinger}};
 const Handlers kTurns{
     InRoom<CS_PacketRoomPraiseRes>(LikeSinger), InRoom<CS_PacketRoomNegativeRes>(DislikeSinger),
-    InRoom<CS_PacketSetSongReq>(SetMix),        InRoom<CS_PacketSetSongReq>(SendMix),
+    InRoom<CS_PacketSetSongReq>(SetSoundMix),   InRoom<CS_PacketSetSongReq>(SendSoundMix),
     InRoom<CS_PacketIAMKARes>(ForwardLag),      When(CountPresent)};
 
 }  // namespace

@@ -92,7 +92,7 @@ void AllowSingers(Session& speaker, const SpeakPermissionQuery& wish) {
     wish.hasTheWord = true;
 }
 
-const Handlers kVoices{InhabitantReceives(Sing), When(AllowSingers)};
+const Handlers kVoices{OnInhabitantMessage(Sing), When(AllowSingers)};
 
 }  // namespace
 

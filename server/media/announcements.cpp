@@ -26,20 +26,20 @@ void TellFriends(Session& owner, const Uploaded& shared) {
   });
 }
 
-bool IsSharedMedia(const Kept::Occasion& news) {
+bool IsMediaNews(const Kept::Occasion& news) {
   return news.type == MessageType_Friend_photo || news.type == MessageType_Friend_video;
 }
 
 void WithdrawNews(Session& owner, const UploadDeleted& deleted) {
   ForEachFriend(owner, [&](int usersn) {
     News::Withdraw(owner.server, usersn,
-                   [&](auto& news) { return IsSharedMedia(news) && news.about == deleted.id; });
+                   [&](auto& news) { return IsMediaNews(news) && news.about == deleted.id; });
   });
 }
 
 void WithdrawMutualNews(GameServer& server, int one, int other) {
   for (auto [usersn, from] : {std::pair(one, other), {other, one}})
-    News::Withdraw(server, usersn, [&](auto& news) { return IsSharedMedia(news) && news.from == from; });
+    News::Withdraw(server, usersn, [&](auto& news) { return IsMediaNews(news) && news.from == from; });
 }
 
 const Handlers kAnnouncements{When(TellFriends), When(WithdrawNews)};

@@ -87,8 +87,8 @@ void RequireShared(GameServer& server, std::uint64_t id) {
   throw Refusal(type == static_cast<int>(MEDIA_TYPE::MEDIA_PHOTO) ? kPhotoGone : kRecordingGone);
 }
 
-void AddOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said,
-             ret_error_code again) {
+void AddRecordOnce(Session& author, int id, MEDIA_RECORD_TYPE type, const CS_PacketEvaluateMediaRes& said,
+                   ret_error_code again) {
   Require(std::ranges::none_of(OpinionsOf(author.server, id).records,
                                [&](auto& one) { return one->type == type && one->usersn == author.usersn; }),
           again);
@@ -125,13 +125,13 @@ void Evaluate(Session& player, const CS_PacketEvaluateMediaReq& request, CS_Pack
   switch (request.type) {
     case EVALUATE_TYPE::EVALUATE_PRAISE:
       Require(!isOwn, ERROR_MEDIA_PRAISELIMIT);
-      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE, answer, ERROR_MEDIA_PRAISEAGAIN);
+      AddRecordOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_PRAISE, answer, ERROR_MEDIA_PRAISEAGAIN);
       break;
     case EVALUATE_TYPE::EVALUATE_FLOWER:
-      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER, answer, ERROR_MEDIA_FLOWERAGAIN);
+      AddRecordOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_FLOWER, answer, ERROR_MEDIA_FLOWERAGAIN);
       break;
     case EVALUATE_TYPE::EVALUATE_EGG:
-      AddOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG, answer, ERROR_MEDIA_EGGAGAIN);
+      AddRecordOnce(player, id, MEDIA_RECORD_TYPE::MEDIA_RECORD_EGG, answer, ERROR_MEDIA_EGGAGAIN);
       break;
     case EVALUATE_TYPE::EVALUATE_PLAY:
       if (!isOwn) ++OpinionsOf(player.server, id).plays;

@@ -42,7 +42,7 @@ std::vector<SharedRecording> ReadList(GameServer& server) {
   return all;
 }
 
-std::string SongOf(GameServer& server, const SharedRecording& one) {
+std::string SongNameOf(GameServer& server, const SharedRecording& one) {
   if (one.mode == static_cast<int>(GAMEMODE::SINGLE_GAMEMODE_KSONG)) {
     auto* song = Karaoke::Song(server, one.song);
     return song ? song->name : "";
@@ -101,7 +101,7 @@ void ShareRecordings(GameServer& server) {
   for (std::size_t turn = 0; auto& one : ReadList(server)) {
     ++turn;
     Session* owner = server.FindPlayer(one.usersn);
-    const std::string song = SongOf(server, one);
+    const std::string song = SongNameOf(server, one);
     if (!owner || song.empty()) continue;
     const bool isSong = one.mode == static_cast<int>(GAMEMODE::SINGLE_GAMEMODE_KSONG);
     Kept::Upload upload;

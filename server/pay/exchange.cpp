@@ -23,7 +23,7 @@ Kept::DailyPurchases& PurchasesToday(Session& player) {
 }
 
 template <class Row>
-const Row& PayForNext(Session& player, const char* table, int& purchases, int shownPrice) {
+const Row& PayForNextPurchase(Session& player, const char* table, int& purchases, int shownPrice) {
   auto& rows = player.server.Rows<Row>(table);
   auto& row = rows.at(std::min<std::size_t>(purchases++, rows.size() - 1));
   Prices::RequireShown(shownPrice, row.mcash);
@@ -31,23 +31,25 @@ const Row& PayForNext(Session& player, const char* table, int& purchases, int sh
   return row;
 }
 
-void Describe(Session& player, const CS_PacketDailyInfoReq&, CS_PacketDailyInfoRes& answer) {
+void DescribeDailyPurchases(Session& player, const CS_PacketDailyInfoReq&, CS_PacketDailyInfoRes& answer) {
   answer.buymoney = PurchasesToday(player).gold;
   answer.buyheart = PurchasesToday(player).hearts;
   answer.freelottery = Draws::FreeLotteriesLeft(player);
 }
 
 void BuyGold(Session& player, const CS_PacketBuyMoneyReq& request, CS_PacketBuyMoneyRes&) {
-  auto& row = PayForNext<BuyMoneyInfo>(player, "buymoney", PurchasesToday(player).gold, request.price);
+  auto& row =
+      PayForNextPurchase<BuyMoneyInfo>(player, "buymoney", PurchasesToday(player).gold, request.price);
   Wallet::Give(player.server, player.usersn, MONEYTYPE::GCASH, row.gcash);
 }
 
 void BuyHearts(Session& player, const CS_PacketBuyHeartReq& request, CS_PacketBuyHeartRes&) {
-  Hearts::Give(player.server, player.usersn,
-               PayForNext<BuyTiliInfo>(player, "buytili", PurchasesToday(player).hearts, request.price).tili);
+  Hearts::Give(
+      player.server, player.usersn,
+      PayForNextPurchase<BuyTiliInfo>(player, "buytili", PurchasesToday(player).hearts, request.price).tili);
 }
 
-const Handlers kExchange{Answer(Describe), Answer(BuyGold), Answer(BuyHearts)};
+const Handlers kExchange{Answer(DescribeDailyPurchases), Answer(BuyGold), Answer(BuyHearts)};
 
 }  // namespace
 

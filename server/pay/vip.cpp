@@ -18,7 +18,7 @@ constexpr auto kNotReached = static_cast<ret_error_code>(8301), kTaken = static_
 constexpr int kFirstPay = 0, kDailyPresent = -1;  // sent in place of a VIP level
 constexpr int kDaysOfCard = 30, kTenths = 10;
 
-int ValueOf(Session& player, const char* name, int level) {
+int LevelValue(Session& player, const char* name, int level) {
   return player.server.catalogue.Value(name + std::to_string(level));
 }
 
@@ -53,7 +53,7 @@ void ProlongCard(Session& player, const std::string& product) {
   SendCardDiamonds(player);
 }
 
-void Describe(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRechargeInfoRes& answer) {
+void DescribePayments(Session& player, const CS_PacketRechargeInfoReq&, CS_PacketRechargeInfoRes& answer) {
   SendCardDiamonds(player);
   auto& paid = player.My<Kept::Payments>();
   answer.recharge = paid.total;
@@ -73,12 +73,12 @@ void TakeGift(Session& player, const CS_PacketVipOnceRewardGetReq& request,
   if (wanted == kDailyPresent) {
     Require(level > 0, kNotReached);
     Require(SetToToday(paid.dayOfPresent), kTaken);
-    return Boxes::Reward(player.server, player.usersn, ValueOf(player, "VIP_PRESENT_", level));
+    return Boxes::Reward(player.server, player.usersn, LevelValue(player, "VIP_PRESENT_", level));
   }
   Require(wanted == kFirstPay ? paid.total > 0 : wanted > 0 && wanted <= level, kNotReached);
   Require(!std::ranges::count(paid.gifts, wanted), kTaken);
   paid.gifts.push_back(wanted);
-  Boxes::Reward(player.server, player.usersn, ValueOf(player, "VIP_GIFT_", wanted));
+  Boxes::Reward(player.server, player.usersn, LevelValue(player, "VIP_GIFT_", wanted));
 }
 
 template <class Occasion>
@@ -86,7 +86,7 @@ void SendCardDiamondsOnEvent(Session& player, const Occasion&) {
   SendCardDiamonds(player);
 }
 
-const Handlers kVip{Answer(Describe), Answer(TakeGift), When<NewDay>(SendCardDiamondsOnEvent),
+const Handlers kVip{Answer(DescribePayments), Answer(TakeGift), When<NewDay>(SendCardDiamondsOnEvent),
                     When<Square::Arrived>(SendCardDiamondsOnEvent)};
 
 }  // namespace
@@ -98,7 +98,7 @@ void Vip::CountPayment(Session& player, const std::string& product, int price) {
   int& level = Players::Base(player.server, player.usersn).vip;
   const int before = level;
   while (level < player.server.catalogue.Value("VIP_LEVELS") &&
-         paid.total >= ValueOf(player, "VIP_EXP_", level + 1))
+         paid.total >= LevelValue(player, "VIP_EXP_", level + 1))
     ++level;
   if (level != before) Raise(player, LooksChanged{});  // others see the new VIP mark
   Players::SendPlayerValues(player.server, player.usersn);

@@ -37,7 +37,7 @@ int HighestLevel(GameServer& server, const PetInfo& pet) {
   return DetailOf(server, CodeOfStage(pet, pet.maxevol)).maxlevel;
 }
 
-PetInfo& OwnPet(Session& player, std::uint32_t id) {
+PetInfo& RequirePet(Session& player, std::uint32_t id) {
   auto& pets = PetsOf(player.server, player.usersn);
   Require(id >= 1 && id <= pets.size(), ERROR_OPERATE_FAILED);
   return *pets[id - 1];
@@ -76,7 +76,7 @@ void List(Session& player, const CS_PacketPetInfoReq&) { SendPets(player); }
 void Feed(Session& player, const CS_PacketPetFeedReq& request, CS_PacketPetFeedRes& answer) {
   answer.petuid = request.petuid;
   answer.itemcode = request.itemcode;
-  auto& pet = OwnPet(player, request.petuid);
+  auto& pet = RequirePet(player, request.petuid);
   const auto food = player.server.catalogue.Item(request.itemcode);
   Require(food && food->subType == kFood && request.itemcnt == 1, ERROR_PET_FEED_NOITEM);
   Require(pet.feed < kFull, ERROR_PET_FEED_FULL);
@@ -90,7 +90,7 @@ void Feed(Session& player, const CS_PacketPetFeedReq& request, CS_PacketPetFeedR
 void Equip(Session& player, const CS_PacketPetEquipReq& request, CS_PacketPetEquipRes& answer) {
   answer.petuid = request.petuid;
   answer.equip = request.equip;
-  auto& pet = OwnPet(player, request.petuid);
+  auto& pet = RequirePet(player, request.petuid);
   for (auto& each : PetsOf(player.server, player.usersn)) each->equiped = false;
   pet.equiped = request.equip;
   ShowToOthers(player);
@@ -98,7 +98,7 @@ void Equip(Session& player, const CS_PacketPetEquipReq& request, CS_PacketPetEqu
 
 void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvolRes& answer) {
   answer.petuid = request.petuid;
-  auto& pet = OwnPet(player, request.petuid);
+  auto& pet = RequirePet(player, request.petuid);
   auto& costs = player.server.Rows<PetStarUp>("petstarup");
   auto cost = std::ranges::find(costs, pet.maxevol, &PetStarUp::evol);
   Require(cost != costs.end(), ERROR_OPERATE_FAILED);
@@ -117,7 +117,7 @@ void Evolve(Session& player, const CS_PacketPetEvolReq& request, CS_PacketPetEvo
 void ChangeLooks(Session& player, const CS_PacketPetChangeEvolReq& request,
                  CS_PacketPetChangeEvolRes& answer) {
   answer.petuid = request.petuid;
-  auto& pet = OwnPet(player, request.petuid);
+  auto& pet = RequirePet(player, request.petuid);
   Require(request.evol >= 1 && request.evol <= pet.maxevol, ERROR_PET_EVOL_NOLEVEL);
   answer.evol = pet.curevol = request.evol;
   answer.itemcode = pet.itemcode = CodeOfStage(pet, request.evol);
@@ -126,7 +126,7 @@ void ChangeLooks(Session& player, const CS_PacketPetChangeEvolReq& request,
 
 void Rename(Session& player, const CS_PacketPetRenameReq& request, CS_PacketPetRenameRes& answer) {
   answer.petuid = request.petuid;
-  auto& pet = OwnPet(player, static_cast<std::uint32_t>(request.petuid));
+  auto& pet = RequirePet(player, static_cast<std::uint32_t>(request.petuid));
   const std::string name(Trim(request.name));
   Require(IsAllowedName(name, kLongestName), ERROR_ITEM_CHANGE_NICK_INVALID);
   answer.name = pet.name = name;

@@ -134,15 +134,15 @@ bool AddToBag(GameServer& server, int usersn, int code, int count) {
 }
 
 // An outfit also covers coat and trousers.
-bool CoversSlot(int site, int other) {
+bool CoversBodySlot(int site, int other) {
   constexpr int kOutfit = 0, kCoat = 2, kTrousers = 3;
   return site == other || (site == kOutfit && (other == kCoat || other == kTrousers));
 }
 
-bool ShareASlot(const CatalogueItem& one, const CatalogueItem& other) {
+bool HaveSameBodySlot(const CatalogueItem& one, const CatalogueItem& other) {
   if (one.type != other.type) return false;
   if (TypeOf(one) != BIGTYPE_AVATAR) return one.subType == other.subType;
-  return CoversSlot(one.site, other.site) || CoversSlot(other.site, one.site);
+  return CoversBodySlot(one.site, other.site) || CoversBodySlot(other.site, one.site);
 }
 
 void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemEquipRes& answer) {
@@ -153,13 +153,13 @@ void Equip(Session& player, const CS_PacketItemEquipReq& request, CS_PacketItemE
   Require(item, ERROR_ITEM_EQUIP_NOITEM);
   if (request.inuse)
     for (auto& worn : Bag::Worn(server, player.usersn))
-      if (ShareASlot(RequireItem(server, worn->itemcode), RequireItem(server, item->itemcode)))
+      if (HaveSameBodySlot(RequireItem(server, worn->itemcode), RequireItem(server, item->itemcode)))
         worn->inuse = false;
   item->inuse = request.inuse;
   Looks::Update(player);
 }
 
-void BuySlots(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBagRes&) {
+void BuyBagSlots(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBagRes&) {
   auto& server = player.server;
   Require(CountBagExtensions(server, player.usersn) < server.catalogue.Value("BAG_POCKETS_MOST"),
           ERROR_ITEM_BUY_BAG_LIMIT);
@@ -169,7 +169,7 @@ void BuySlots(Session& player, const CS_PacketItemBuyBagReq&, CS_PacketItemBuyBa
                 ERROR_ITEM_BUY_BAG_NO_MONEY);
 }
 
-const Handlers kBag{Answer(Equip), Answer(BuySlots)};
+const Handlers kBag{Answer(Equip), Answer(BuyBagSlots)};
 
 }  // namespace
 

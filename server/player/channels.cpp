@@ -22,7 +22,7 @@ constexpr ChannelGroup kPlanets[] = {{"server_channels_beginners", 1, 2},
                                      {"server_channels_harbour", 7, 10}};
 constexpr int kLastChannel = 10, kMostPlayers = 200, kBeginnersLevel = 5;
 
-int PlayersIn(GameServer& server, int gameServer, int channel) {
+int CountPlayersIn(GameServer& server, int gameServer, int channel) {
   auto players = server.Players();
   return static_cast<int>(std::count_if(players.begin(), players.end(), [&](Session* player) {
     return player->gameServer == gameServer && player->channel == channel;
@@ -80,7 +80,7 @@ const Handlers kChannels{
         for (int number = 1; number <= kLastChannel; ++number) {
           auto channel = std::make_shared<PacketChannelInfo>();
           channel->channelno = number;
-          channel->curuser = PlayersIn(player.server, player.gameServer, number);
+          channel->curuser = CountPlayersIn(player.server, player.gameServer, number);
           if (number == player.channel) channel->curuser += CountFreeInhabitants(player.server);
           channel->maxuser = kMostPlayers;
           answer.channelinfo.push_back(channel);
@@ -108,7 +108,7 @@ const Handlers kChannels{
 }  // namespace
 
 bool Channels::HasFreePlace(GameServer& server, int gameServer, int channel) {
-  return PlayersIn(server, gameServer, channel) < kMostPlayers;
+  return CountPlayersIn(server, gameServer, channel) < kMostPlayers;
 }
 
 bool Channels::IsForBeginners(int channel) { return channel <= kPlanets[0].last; }

@@ -54,7 +54,7 @@ int Experience::GivePopularity(GameServer& server, int usersn, int points) {
                     &PacketBaseInfo::popularlevel, &PacketBaseInfo::popularexp, points);
 }
 
-int Experience::GiveSpending(GameServer& server, int usersn, int points) {
+int Experience::GiveSpendingPoints(GameServer& server, int usersn, int points) {
   return GivePoints(server, usersn, RANK_TYPE::RANK_TYPE_CONSUME, "consumelevellist",
                     &PacketBaseInfo::consumelevel, &PacketBaseInfo::consumeexp, points);
 }

@@ -6,22 +6,24 @@ namespace Server {
 
 namespace {
 
-struct PendingWrites {
+struct PendingLetters {
   std::vector<std::function<void()>> writes;
 };
 
-void DropWrites(Session& player, const SignOfLife&) { player.notes.Of<PendingWrites>().writes.clear(); }
-
-void RunWrites(Session& player) {
-  for (auto& write : std::exchange(player.notes.Of<PendingWrites>().writes, {})) write();
+void DropPendingLetters(Session& player, const SignOfLife&) {
+  player.notes.Of<PendingLetters>().writes.clear();
 }
 
-const Handlers kUnheard{When(DropWrites), OnPlayerLeaving(RunWrites)};
+void SendPendingLetters(Session& player) {
+  for (auto& write : std::exchange(player.notes.Of<PendingLetters>().writes, {})) write();
+}
+
+const Handlers kUnheard{When(DropPendingLetters), OnPlayerLeaving(SendPendingLetters)};
 
 }  // namespace
 
 void MailIfDisconnected(Session& player, std::function<void()> write) {
-  if (!player.isInhabitant) player.notes.Of<PendingWrites>().writes.push_back(std::move(write));
+  if (!player.isInhabitant) player.notes.Of<PendingLetters>().writes.push_back(std::move(write));
 }
 
 }  // namespace Server

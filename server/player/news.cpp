@@ -52,7 +52,7 @@ void DropExcessEntry(GameServer& server, int usersn, const MessageBoxInfo& entry
   std::erase(entries, first);
 }
 
-bool ShareAnEntry(const std::shared_ptr<Kept::Occasion>& one, const std::shared_ptr<Kept::Occasion>& other) {
+bool HaveSameEntry(const std::shared_ptr<Kept::Occasion>& one, const std::shared_ptr<Kept::Occasion>& other) {
   return one->type == other->type && one->from == other->from;
 }
 
@@ -61,7 +61,7 @@ void DropExcessOccasions(std::vector<std::shared_ptr<Kept::Occasion>>& occasions
   constexpr std::size_t kMost = 500;
   while (occasions.size() > kMost)
     occasions.erase(std::ranges::find_if(occasions, [&](auto& one) {
-      return std::ranges::count_if(occasions, [&](auto& other) { return ShareAnEntry(one, other); }) > 1;
+      return std::ranges::count_if(occasions, [&](auto& other) { return HaveSameEntry(one, other); }) > 1;
     }));
 }
 
@@ -146,7 +146,7 @@ void News::Withdraw(GameServer& server, int usersn,
   const auto before = news.occasions;
   if (!std::erase_if(news.occasions, [&](auto& one) { return isOver(*one); })) return;
   for (auto& one : before)
-    if (std::ranges::none_of(news.occasions, [&](auto& other) { return ShareAnEntry(one, other); }))
+    if (std::ranges::none_of(news.occasions, [&](auto& other) { return HaveSameEntry(one, other); }))
       if (const auto line = EntryOf(news, *one); line != news.entries.end()) news.entries.erase(line);
   SendBox(server, usersn);
 }

@@ -48,7 +48,7 @@ namespace Experience {
 int Give(GameServer& server, int usersn, int points);  // pays the rewards of new levels
 int GiveCharm(GameServer& server, int usersn, int points);
 int GivePopularity(GameServer& server, int usersn, int points);
-int GiveSpending(GameServer& server, int usersn, int points);
+int GiveSpendingPoints(GameServer& server, int usersn, int points);
 }  // namespace Experience
 
 namespace Bag {

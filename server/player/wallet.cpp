@@ -79,7 +79,8 @@ void Spending::Count(GameServer& server, int usersn, MONEYTYPE money, std::int64
   if (money != MONEYTYPE::MCASH || amount <= 0 || isTheTowns) return;
   const std::int64_t points = amount * server.catalogue.Value(kWealthForADiamond);
   SkipIfDamaged(server, [&] {
-    Experience::GiveSpending(server, usersn, static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
+    Experience::GiveSpendingPoints(server, usersn,
+                                   static_cast<int>(std::min<std::int64_t>(points, INT32_MAX)));
     PlayerListener::Call(&PlayerHooks::spends, server, usersn, static_cast<int>(amount));
   });
 }

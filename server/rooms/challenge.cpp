@@ -61,7 +61,7 @@ void OfferReturnMatch(Session& me, const CS_PacketGameEndRes&) {
 const RoomKind kDuels{{ROOMKIND::ROOMKIND_CHALLENGE},
                       {.choose = ChooseSettings, .isPrivate = true, .isDuel = true}};
 const RoomListener kOpponents{{.entered = CallOpponent, .left = SendOpponentHome}};
-const Handlers kChallenges{InhabitantReceives(OfferReturnMatch)};
+const Handlers kChallenges{OnInhabitantMessage(OfferReturnMatch)};
 
 }  // namespace
 

@@ -88,11 +88,11 @@ const RoomKind kForDancing{{ROOMKIND::ROOMKIND_NORMAL}, {.choose = Choices::Fill
 
 }  // namespace
 
-bool Choices::IsValidName(const std::string& name) {
+bool Choices::IsValidRoomName(const std::string& name) {
   return !Trim(name).empty() && IsPlainText(name, kLongestName) && CanBeTitle(name);
 }
 
-bool Choices::IsValidPassword(const std::string& password) {
+bool Choices::IsValidRoomPassword(const std::string& password) {
   return Utf16Length(password) <= kLongestPassword;
 }
 

@@ -11,8 +11,8 @@ namespace Server::Choices {
 
 constexpr int kEasy = 1, kHard = 3;
 
-bool IsValidName(const std::string& name);
-bool IsValidPassword(const std::string& password);
+bool IsValidRoomName(const std::string& name);
+bool IsValidRoomPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // solo, teams or couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
 int StageFor(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // the stage of a new room

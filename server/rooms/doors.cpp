@@ -58,7 +58,7 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
     return void(answer.roominfo = Rooms::Info(own));
   }
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
-  Require(Choices::IsValidName(request.roomname) && Choices::IsValidPassword(request.passwd),
+  Require(Choices::IsValidRoomName(request.roomname) && Choices::IsValidRoomPassword(request.passwd),
           kTextNotAllowed);
   PacketRoomInfo settings;
   settings.roomno = FirstRoomNumberFor(player);
@@ -152,7 +152,7 @@ void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSl
   player.notes.Of<InRooms::Arrival>().isThere = true;
   player.server.notes.Of<RequestsToResend>().Forget<CS_PacketInviteRes>(player.usersn);
   for (auto& slot : room->slots)
-    if (slot->baseinfo) Rooms::Describe(player.server, slot->baseinfo->usersn, *slot);
+    if (slot->baseinfo) Rooms::DescribePlayer(player.server, slot->baseinfo->usersn, *slot);
   answer.userinfo = room->slots;
   InRooms::ListTumblers(*room, answer);
 }
@@ -160,7 +160,7 @@ void ListSlots(Session& player, const CS_PacketRoomSlotlistReq&, CS_PacketRoomSl
 void TellOwnSlot(Session& player, const CS_PacketRoomSlotUserInfoReq&, CS_PacketRoomSlotUserInfoRes& answer) {
   Room* room = Rooms::Of(player);
   answer.userinfo = room ? room->slots[room->SlotOf(player.usersn)] : std::make_shared<PacketSlotUserInfo>();
-  Rooms::Describe(player.server, player.usersn, *answer.userinfo);
+  Rooms::DescribePlayer(player.server, player.usersn, *answer.userinfo);
 }
 
 constexpr int kInvitationHolds = 30;  // seconds

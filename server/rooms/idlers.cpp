@@ -164,7 +164,7 @@ bool Idlers::MoveIdleDancers(Room& room, double seconds) {
   return !idle.empty();
 }
 
-void Idlers::FreeSeatFor(Room& room, Session& player) {
+void Idlers::FreeUpSeatFor(Room& room, Session& player) {
   const GENDER gender = Players::Base(room.server, player.usersn).gender;
   for (int usersn : FindIdleDancers(room, false))
     if (room.MayDance(player.usersn) || Players::Base(room.server, usersn).gender == gender)

@@ -14,6 +14,6 @@ bool MoveIdleDancers(Room& room, double seconds);
 double SecondsSilent(Room& room, int usersn, double wait);
 void NoteTouch(Room& room, int usersn, double secondsAgo = 0);
 void NoteTeamChange(Room& room, int usersn);
-void FreeSeatFor(Room& room, Session& player);  // moves an idle dancer, if any, so that `player` can dance
+void FreeUpSeatFor(Room& room, Session& player);  // moves an idle dancer, if any, so that `player` can dance
 
 }  // namespace Server::Idlers

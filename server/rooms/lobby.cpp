@@ -91,7 +91,7 @@ int ChannelOf(Session& player, Session& asker) {
   bool isAtHome = false;
   Raise(player, Lobby::AtHomeQuery{isAtHome});
   if (isAtHome) return 0;
-  if (Square::ShareAChannel(player, asker)) return asker.channel;  // inhabitants are in every channel
+  if (Square::AreInSameChannel(player, asker)) return asker.channel;  // inhabitants are in every channel
   return player.gameServer == asker.gameServer ? player.channel : 0;
 }
 

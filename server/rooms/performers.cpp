@@ -150,7 +150,7 @@ void Perform(Session& me, const CS_PacketGameSyncRes&) {
   });
 }
 
-const Handlers kPerformers{InhabitantReceives(ReportLoaded), InhabitantReceives(Perform)};
+const Handlers kPerformers{OnInhabitantMessage(ReportLoaded), OnInhabitantMessage(Perform)};
 
 }  // namespace
 

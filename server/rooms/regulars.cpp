@@ -80,13 +80,13 @@ struct Occupants {
 };
 
 GENDER GenderOf(Session& player) { return Players::Base(player.server, player.usersn).gender; }
-GENDER GenderIn(Room& room, int slot) { return room.slots[slot]->baseinfo->gender; }
+GENDER GenderInSlot(Room& room, int slot) { return room.slots[slot]->baseinfo->gender; }
 int CountDancers(Room& room, GENDER gender) {
   return static_cast<int>(
-      std::ranges::count(room.DancerSlots(), gender, [&](int slot) { return GenderIn(room, slot); }));
+      std::ranges::count(room.DancerSlots(), gender, [&](int slot) { return GenderInSlot(room, slot); }));
 }
 
-void SendTo(Session& me, Place place, Errand errand) {
+void SendOnErrand(Session& me, Place place, Errand errand) {
   me.gameServer = place.gameServer;
   me.channel = place.channel;
   errand.since = Time::Real();
@@ -94,7 +94,7 @@ void SendTo(Session& me, Place place, Errand errand) {
 }
 
 void Visit(Session& me, Room& room, double seconds) {
-  SendTo(me, room.place, {.room = room.Number()});
+  SendOnErrand(me, room.place, {.room = room.Number()});
   me.Ask<CS_PacketRoomEtnerReq>(seconds, [&](auto& request) { request.roomno = room.Number(); });
 }
 
@@ -120,7 +120,7 @@ void OpenRoomFor(GameServer& server, Place place, const Programme& programme) {
     });
   };
   for (Session* me : Inhabitants::Reserve(server, 1, fits)) {
-    SendTo(*me, place, {.hosts = &programme});
+    SendOnErrand(*me, place, {.hosts = &programme});
     me->Ask<CS_PacketRoomCreateReq>(0, [&](auto& request) {
       request.roomname = server.catalogue.Text(programme.name);
       request.roomkind = programme.kind;
@@ -167,15 +167,15 @@ bool CanSpareInhabitants(Room& room) {
 }
 
 // Without players, inhabitants gather only while many are free, and leave when few are.
-int WantedWithoutPlayers(Room& room, int company) {
+int CountWantedWithoutPlayers(Room& room, int company) {
   constexpr int kFew = 3, kMany = 8;
   const int companions = CountCompanions(room.server);
   if (companions < kFew) return 1;  // the master
   return companions < kMany ? std::min(company, static_cast<int>(room.DancerSlots().size())) : company;
 }
 
-int WantedDancers(Room& room, const Occupants& company) {
-  if (company.people.empty()) return WantedWithoutPlayers(room, company.programme->company);
+int CountWantedDancers(Room& room, const Occupants& company) {
+  if (company.people.empty()) return CountWantedWithoutPlayers(room, company.programme->company);
   if (const int wanted = RoomKind::Of(room).company) return static_cast<int>(company.people.size()) + wanted;
   return room.info.teammode == kNoTeams ? room.info.maxuser : room.info.maxuser / 2 * 2;
 }
@@ -186,14 +186,14 @@ bool IsInTheWay(Room& room, const Occupants& company, int slot) {
       room.invited.contains(room.PlayerIn(slot)) && (!company.people.empty() || !company.programme);
   const bool dances = slot < room.SeatCount();
   if (isWelcome && (!dances || room.info.teammode == kNoTeams)) return false;
-  return !dances || std::ssize(room.DancerSlots()) > WantedDancers(room, company);
+  return !dances || std::ssize(room.DancerSlots()) > CountWantedDancers(room, company);
 }
 
 // Returns the slot of the inhabitant of that gender who leaves first; invited ones leave last.
 std::optional<int> FirstToLeave(Room& room, const Occupants& company, GENDER gender) {
   std::optional<int> invited;
   for (int slot : company.guests) {
-    if (slot >= room.SeatCount() || GenderIn(room, slot) != gender) continue;
+    if (slot >= room.SeatCount() || GenderInSlot(room, slot) != gender) continue;
     if (!room.invited.contains(room.PlayerIn(slot))) return slot;
     invited = slot;
   }
@@ -307,7 +307,7 @@ void UpdateRoom(Room& room, bool peopleAreNear) {
   const bool isOpen =
       room.password.empty() && SecondsSince(mood.kicked) >= kAvoidsAfterKick && !rules.isArranged &&
       (!mood.wasFirstShow || SecondsSince(mood.danced) >= kFetchesPresent || !room.TeamsAreFair());
-  if (isOpen && room.FreeSeat() && std::ssize(room.DancerSlots()) < WantedDancers(room, company) &&
+  if (isOpen && room.FreeSeat() && std::ssize(room.DancerSlots()) < CountWantedDancers(room, company) &&
       CanSpareInhabitants(room))
     CallOneInhabitant(room);
   if (room.info.roomkind == ROOMKIND_NORMAL && Idlers::MoveIdleDancers(room, kUpdatesEvery))
@@ -357,12 +357,12 @@ void FreeASeat(Room& room, Session& player) {
     guests.clear();  // no other guest's leaving would help
   }
   if (guests.empty()) {
-    if (!player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL) Idlers::FreeSeatFor(room, player);
+    if (!player.isInhabitant && room.info.roomkind == ROOMKIND_NORMAL) Idlers::FreeUpSeatFor(room, player);
     return;
   }
   auto goesFirst = std::ranges::find_if(guests, [&](int slot) {
     return rules.isArranged ? room.slots[slot]->staff == WEDDING_STAFF::STAFF_NONE
-                            : GenderIn(room, slot) == GenderOf(player);
+                            : GenderInSlot(room, slot) == GenderOf(player);
   });
   Rooms::Unseat(room, goesFirst != guests.end() ? *goesFirst : guests.back());
 }
@@ -392,11 +392,11 @@ void RepeatReady(Session& me, const Choice&) {
 }
 
 const Handlers kRegulars{OnServerStart([](GameServer& server) { Every(server, kUpdatesEvery, UpdateAll); }),
-                         InhabitantReceives(AcceptInvitation),
-                         InhabitantReceives(NoteKick),
-                         InhabitantReceives(RepeatReady<CS_PacketChangeMusicRes>),
-                         InhabitantReceives(RepeatReady<CS_PacketChangeStageRes>),
-                         InhabitantReceives(RepeatReady<CS_PacketChangeGamemodeRes>)};
+                         OnInhabitantMessage(AcceptInvitation),
+                         OnInhabitantMessage(NoteKick),
+                         OnInhabitantMessage(RepeatReady<CS_PacketChangeMusicRes>),
+                         OnInhabitantMessage(RepeatReady<CS_PacketChangeStageRes>),
+                         OnInhabitantMessage(RepeatReady<CS_PacketChangeGamemodeRes>)};
 const RoomListener kMakingWay{{.wantsSeat = FreeASeat}};
 
 }  // namespace

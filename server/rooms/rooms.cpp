@@ -126,7 +126,7 @@ Room& Rooms::Open(GameServer& server, Place place, const PacketRoomInfo& setting
 
 void Rooms::Seat(Room& room, Session& player, int slot) {
   auto record = std::make_shared<PacketSlotUserInfo>();
-  Describe(room.server, player.usersn, *record);
+  DescribePlayer(room.server, player.usersn, *record);
   if (Room* before = FindByPlayer(room.server, player.usersn)) Unseat(*before, before->SlotOf(player.usersn));
   Square::Leave(player);
   const bool needsMaster = !room.IsDancer(room.info.mastersn);
@@ -255,7 +255,7 @@ std::shared_ptr<PacketRoomInfo> Rooms::Info(const Room& room) {
   return info;
 }
 
-void Rooms::Describe(GameServer& server, int usersn, PacketSlotUserInfo& slot) {
+void Rooms::DescribePlayer(GameServer& server, int usersn, PacketSlotUserInfo& slot) {
   auto player = Message::Copy(*Players::Info(server, usersn));
   slot.slotstate = SLOT_STATE::STATE_EXIST;
   slot.baseinfo = player->baseinfo;

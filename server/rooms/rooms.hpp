@@ -121,7 +121,7 @@ void SetPassword(Room& room, const std::string& password);
 void UpdateLobby(Room& room);  // after a change that the lobby shows
 
 std::shared_ptr<Qm::PacketRoomInfo> Info(const Room& room);
-void Describe(GameServer& server, int usersn, Qm::PacketSlotUserInfo& slot);  // as the player looks now
+void DescribePlayer(GameServer& server, int usersn, Qm::PacketSlotUserInfo& slot);  // as the player looks now
 }  // namespace Rooms
 
 // Handles a request from a player in a room. The handler tells the room about success; a refusal goes to the

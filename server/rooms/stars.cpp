@@ -11,13 +11,13 @@ using namespace Qm;
 
 namespace {
 
-void Describe(const Kept::Stars& stars, CS_PacketStarInfoRes& message) {
+void FillStars(const Kept::Stars& stars, CS_PacketStarInfoRes& message) {
   message.starinfo = stars.won;
   message.gotstarrewardid = stars.rewards;
 }
 
 void ListStars(Session& player, const CS_PacketStarInfoReq&, CS_PacketStarInfoRes& answer) {
-  Describe(player.My<Kept::Stars>(), answer);
+  FillStars(player.My<Kept::Stars>(), answer);
 }
 
 void Collect(Session& player, const CS_PacketRoomStarGetReq& request, CS_PacketRoomStarGetRes& answer) {
@@ -55,7 +55,7 @@ void StoreStars(Room& room, std::vector<std::shared_ptr<PacketRecord>>& records)
       best.musicid = round.musicid;
       best.diff = round.diff;
       best.star = record->star_num;
-      Tell<CS_PacketStarInfoRes>(room.server, record->usersn, [&](auto& push) { Describe(stars, push); });
+      Tell<CS_PacketStarInfoRes>(room.server, record->usersn, [&](auto& push) { FillStars(stars, push); });
     });
 }
 

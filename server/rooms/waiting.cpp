@@ -83,9 +83,9 @@ void ChooseMode(Room& room, Session& player, const CS_PacketChangeGamemodeReq& r
 
 void Rename(Room& room, Session& player, const CS_PacketRoomModifyReq& request) {
   RequireMaster(room, player);
-  Require(
-      (request.samename || Choices::IsValidName(request.name)) && Choices::IsValidPassword(request.passwd),
-      kTextNotAllowed);
+  Require((request.samename || Choices::IsValidRoomName(request.name)) &&
+              Choices::IsValidRoomPassword(request.passwd),
+          kTextNotAllowed);
   if (!request.samename) room.info.roomname = request.name;
   // kLocked means "unchanged", even in an open room: another host may just have unlocked it.
   if (request.passwd != kLocked && request.passwd != room.password) {

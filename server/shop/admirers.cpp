@@ -65,7 +65,7 @@ void Thank(Session& me, const CS_PacketItemSendPresentRes& notice) {
   });
 }
 
-const Handlers kThanks{InhabitantReceives(Thank)};
+const Handlers kThanks{OnInhabitantMessage(Thank)};
 const RoomListener kAdmirers{{.entered = StartGiving, .changesState = GiveDuePresent}};
 
 }  // namespace

@@ -138,8 +138,8 @@ void GoThroughLetters(Session& me, const CS_PacketNoteListRes& list) {
 const Handlers kGifts{Answer(SendGift),
                       Answer(AskFor),
                       Answer(Refuse),
-                      InhabitantReceives(NoticeLetter),
-                      InhabitantReceives(GoThroughLetters),
+                      OnInhabitantMessage(NoticeLetter),
+                      OnInhabitantMessage(GoThroughLetters),
                       When(AnswerPending)};
 
 }  // namespace

@@ -30,7 +30,7 @@ void RequireAnother(Session& player, int usersn) {
 
 // Updates open friend lists when a friend comes, goes, changes rooms, or dances.
 
-void SendState(GameServer& server, int usersn) {
+void SendStatusToFans(GameServer& server, int usersn) {
   for (int fan : server.store.Get<Kept::Friends>(usersn).fans) {
     Session* reader = server.FindPlayer(fan);
     if (!reader || !reader->notes.Of<OpenList<Kept::Friends>>().MayBeOpen()) continue;
@@ -45,8 +45,9 @@ void TellFans(GameServer& server, int usersn) {
   constexpr double kBetweenNews = 1;
   server.After(0, [&server, usersn] {  // after the current job
     Session* player = server.FindPlayer(usersn);
-    if (!player) return SendState(server, usersn);
-    player->RunRateLimited("whereabouts", kBetweenNews, [](Session& me) { SendState(me.server, me.usersn); });
+    if (!player) return SendStatusToFans(server, usersn);
+    player->RunRateLimited("whereabouts", kBetweenNews,
+                           [](Session& me) { SendStatusToFans(me.server, me.usersn); });
   });
 }
 

@@ -45,7 +45,7 @@ std::shared_ptr<FriendPointInfo> MakeEntry(GameServer& server, int usersn) {
   return line;
 }
 
-void Describe(Session& player, const CS_PacketFriendQuestInfoReq&, CS_PacketFriendQuestInfoRes& answer) {
+void ListTasks(Session& player, const CS_PacketFriendQuestInfoReq&, CS_PacketFriendQuestInfoRes& answer) {
   auto& server = player.server;
   if (!Players::Exists(server, player.usersn)) return;
   auto& record = TodaysRecord(server, player.usersn);
@@ -93,7 +93,7 @@ void AdvanceTask(GameServer& server, int usersn, Deed deed, int) {
   UpdateRewardDot(server, usersn);
 }
 
-const Handlers kFriendship{Answer(Describe), Answer(ClaimReward)};
+const Handlers kFriendship{Answer(ListTasks), Answer(ClaimReward)};
 const DeedListener kFriendlyDeeds{{.counted = AdvanceTask}};
 
 }  // namespace

@@ -36,7 +36,7 @@ int Progress(GameServer& server, int inviter, const InviteTaskInfo& task) {
 }
 
 // Returns the unclaimed tasks whose predecessor is claimed.
-std::vector<InviteTaskInfo> OpenTasks(GameServer& server, int inviter) {
+std::vector<InviteTaskInfo> FindOpenTasks(GameServer& server, int inviter) {
   auto& taken = server.store.Get<Kept::Invitations>(inviter).tasks;
   auto tasks = server.Rows<InviteTaskInfo>("invitetask");
   std::erase_if(tasks, [&](auto& task) {
@@ -46,7 +46,7 @@ std::vector<InviteTaskInfo> OpenTasks(GameServer& server, int inviter) {
 }
 
 void FillTasks(Session& player, CS_PacketInviteMaskTaskInfoRes& tasks) {
-  for (auto& task : OpenTasks(player.server, player.usersn)) {
+  for (auto& task : FindOpenTasks(player.server, player.usersn)) {
     tasks.taskid.push_back(task.id);
     tasks.process.push_back(Progress(player.server, player.usersn, task));
   }
@@ -55,8 +55,9 @@ void FillTasks(Session& player, CS_PacketInviteMaskTaskInfoRes& tasks) {
 // Updates the dot on the square and an open task window.
 void UpdateRewardDot(GameServer& server, int inviter) {
   constexpr double kBetweenNews = 1;
-  const bool waits = std::ranges::any_of(
-      OpenTasks(server, inviter), [&](auto& task) { return Progress(server, inviter, task) >= task.val1; });
+  const bool waits = std::ranges::any_of(FindOpenTasks(server, inviter), [&](auto& task) {
+    return Progress(server, inviter, task) >= task.val1;
+  });
   (waits ? Dots::Light : Dots::Clear)(server, inviter, REDPOINT::REDPOINT_INVITE);
   if (Session* player = server.FindPlayer(inviter))
     player->RunRateLimited("tasks of invitations", kBetweenNews, [](Session& player) {
@@ -73,7 +74,7 @@ void ClaimReward(Session& player, const CS_PacketInviteMaskTaskGetReq& request,
                  CS_PacketInviteMaskTaskGetRes& answer) {
   answer.taskid = request.taskid;
   auto& server = player.server;
-  const auto tasks = OpenTasks(server, player.usersn);
+  const auto tasks = FindOpenTasks(server, player.usersn);
   auto task = std::ranges::find(tasks, request.taskid, &InviteTaskInfo::id);
   Require(task != tasks.end() && Progress(server, player.usersn, *task) >= task->val1,
           ERROR_INVITE_TASK_NOTEXISTS);

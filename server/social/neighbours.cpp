@@ -39,7 +39,8 @@ void FillProfile(Session& me, const Life& life, int number) {
   Experience::Give(server, usersn, base.level);
   Experience::GiveCharm(server, usersn, life.charm);
   Experience::GivePopularity(server, usersn, life.popularity);
-  Experience::GiveSpending(server, usersn, life.diamonds * server.catalogue.Value("WEALTHEXP_EXCHANGE1"));
+  Experience::GiveSpendingPoints(server, usersn,
+                                 life.diamonds * server.catalogue.Value("WEALTHEXP_EXCHANGE1"));
   auto& presents = server.store.Get<Kept::Presents>(usersn);
   for (int kind = 0; kind < std::min(2 + base.level / 5, kPresents); ++kind) {
     presents.codes.push_back(kFirstPresent + kind);
@@ -52,7 +53,7 @@ void FillProfile(Session& me, const Life& life, int number) {
 }
 
 // Adds the popularity of an inhabitant's presents, as for players.
-void CountPresents(Session& me, const Life&) {
+void EarnPopularityByPresents(Session& me, const Life&) {
   const auto& presents = me.My<Kept::Presents>();
   int popularity = 0;
   for (std::size_t i = 0; i < presents.codes.size(); ++i)
@@ -108,8 +109,8 @@ void AnswerPending(Session& me, const PendingRequests&) {
   }
 }
 
-const Handlers kNeighbours{OnServerStart(SetUpSocialLives), InhabitantReceives(FollowBack),
-                           When(AnswerPending), When(CountPresents)};
+const Handlers kNeighbours{OnServerStart(SetUpSocialLives), OnInhabitantMessage(FollowBack),
+                           When(AnswerPending), When(EarnPopularityByPresents)};
 
 }  // namespace
 

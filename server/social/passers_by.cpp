@@ -19,7 +19,7 @@ void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Se
   auto& server = reader.server;
   if (!Players::Exists(server, other.usersn)) return;
   // Blocked readers see `other` only on the square.
-  if (!Square::IsSeen(other) && Relations::HasBlocked(server, other.usersn, reader.usersn)) return;
+  if (!Square::IsKnownToOthers(other) && Relations::HasBlocked(server, other.usersn, reader.usersn)) return;
   auto& base = Players::Base(server, other.usersn);
   auto info = std::make_shared<UserListInfo>();
   FillPlayerFields(*info, base);
@@ -27,9 +27,9 @@ void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Se
   info->medias = base.medias;
   info->guildid = Guilds::Of(server, base.usersn);
   info->roomno = other.room;
-  info->location = info->roomno            ? LOCATION::ROOM
-                   : Square::IsSeen(other) ? LOCATION::LOBBY
-                                           : LOCATION::NO_WHERE;
+  info->location = info->roomno                     ? LOCATION::ROOM
+                   : Square::IsKnownToOthers(other) ? LOCATION::LOBBY
+                                                    : LOCATION::NO_WHERE;
   people.push_back(info);
 }
 
@@ -37,7 +37,7 @@ void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Se
 void List(Session& player, const CS_PacketUserlistReq&) {
   player.Send<CS_PacketUserlistRes>([&](auto& answer) {
     for (Session* other : player.server.Players())
-      if (other != &player && Square::ShareAChannel(player, *other))
+      if (other != &player && Square::AreInSameChannel(player, *other))
         SkipIfDamaged(player.server, [&] { Add(answer.userinfo, player, *other); });
   });
   const bool isElsewhere = player.room || House::IsInside(player);
@@ -48,7 +48,7 @@ void List(Session& player, const CS_PacketUserlistReq&) {
 
 // Sends a player's card; it is empty for an unknown number. For players on the square, place and action
 // follow. Blocked players always see the blocker as offline.
-void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
+void SendPlayerCard(Session& player, const CS_PacketUserinfoDetailReq& request) {
   bool isBlocked = true;  // also if the block list is unreadable
   SkipIfDamaged(player.server,
                 [&] { isBlocked = Relations::HasBlocked(player.server, request.targetsn, player.usersn); });
@@ -73,7 +73,7 @@ void Describe(Session& player, const CS_PacketUserinfoDetailReq& request) {
     Square::SendPlaceTo(player, *seen);
 }
 
-const Handlers kPassersBy{On<CS_PacketUserlistReq>(List), On<CS_PacketUserinfoDetailReq>(Describe)};
+const Handlers kPassersBy{On<CS_PacketUserlistReq>(List), On<CS_PacketUserinfoDetailReq>(SendPlayerCard)};
 
 }  // namespace
 

@@ -18,7 +18,8 @@ int SecondsLeft(Session& player) {
   return std::max(nextAt - Now(), 0);
 }
 
-void Describe(Session& player, const CS_PacketHolidayRewardInfoReq&, CS_PacketHolidayRewardInfoRes& answer) {
+void DescribeHolidayPresent(Session& player, const CS_PacketHolidayRewardInfoReq&,
+                            CS_PacketHolidayRewardInfoRes& answer) {
   answer.sec = SecondsLeft(player);
 }
 
@@ -34,7 +35,7 @@ void TakePresent(Session& player, const CS_PacketHolidayRewardGetReq& request, C
   Bag::Reward(player.server, player.usersn, answer.itemcode, 1);
 }
 
-const Handlers kHoliday{Answer(Describe), Answer(TakePresent)};
+const Handlers kHoliday{Answer(DescribeHolidayPresent), Answer(TakePresent)};
 
 }  // namespace
 

@@ -23,7 +23,7 @@ Kept::Jigsaw& JigsawOf(GameServer& server, int usersn) {
 }
 
 // Returns the deed's first task with a dark piece, or null.
-const PicTaskInfo* OpenTask(GameServer& server, Kept::Jigsaw& jigsaw, int deed) {
+const PicTaskInfo* FindOpenTask(GameServer& server, Kept::Jigsaw& jigsaw, int deed) {
   for (auto& task : Tasks(server))
     if (task.task_type == deed && !ProgressOf(jigsaw.tasks, task.id).isTaken) return &task;
   return nullptr;
@@ -32,17 +32,17 @@ const PicTaskInfo* OpenTask(GameServer& server, Kept::Jigsaw& jigsaw, int deed) 
 // Progress beyond a task's goal carries over to the next of its kind once the piece is lit.
 void Advance(GameServer& server, int usersn, Deed deed, int times) {
   auto& jigsaw = JigsawOf(server, usersn);
-  if (auto* task = OpenTask(server, jigsaw, static_cast<int>(deed)))
+  if (auto* task = FindOpenTask(server, jigsaw, static_cast<int>(deed)))
     ProgressOf(jigsaw.tasks, task->id).done += times;
 }
 
-void Describe(Session& player, const CS_PacketPicTaskInfoReq&, CS_PacketPicTaskInfoRes& answer) {
+void DescribeJigsaw(Session& player, const CS_PacketPicTaskInfoReq&, CS_PacketPicTaskInfoRes& answer) {
   auto& jigsaw = JigsawOf(player.server, player.usersn);
   answer.todaycnt = jigsaw.litToday;
   for (auto& task : Tasks(player.server)) {
     auto& progress = ProgressOf(jigsaw.tasks, task.id);
     if (progress.isTaken) answer.completeid.push_back(task.puznum);
-    if (OpenTask(player.server, jigsaw, task.task_type) != &task) continue;
+    if (FindOpenTask(player.server, jigsaw, task.task_type) != &task) continue;
     auto& line = *answer.taskprocess.emplace_back(std::make_shared<PicTaskProcess>());
     line.taskid = task.id;
     line.process = std::min(progress.done, task.values1);
@@ -67,7 +67,7 @@ void LightPiece(Session& player, const CS_PacketPicTaskGetReq& request, CS_Packe
     Bag::Reward(server, player.usersn, server.catalogue.Value("PICTASK_GIFTID"), 1);
 }
 
-const Handlers kJigsaw{Answer(Describe), Answer(LightPiece)};
+const Handlers kJigsaw{Answer(DescribeJigsaw), Answer(LightPiece)};
 const DeedListener kPieces{{.counted = Advance}};
 
 }  // namespace

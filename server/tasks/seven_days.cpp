@@ -52,7 +52,7 @@ void Advance(GameServer& server, int usersn, Deed deed, int times) {
   }
 }
 
-void Describe(Session& player, const CS_PacketSevenDayInfoReq&, CS_PacketSevenDayInfoRes& answer) {
+void ListTasks(Session& player, const CS_PacketSevenDayInfoReq&, CS_PacketSevenDayInfoRes& answer) {
   auto& server = player.server;
   if (!Players::Exists(server, player.usersn)) return;
   answer.createday = DayOfCharacter(server, player.usersn);
@@ -76,7 +76,7 @@ void Claim(Session& player, const CS_PacketSevenDayGetReq& request, CS_PacketSev
     Bag::Reward(server, player.usersn, reward.first, reward.second);
 }
 
-const Handlers kSevenDays{Answer(Describe), Answer(Claim)};
+const Handlers kSevenDays{Answer(ListTasks), Answer(Claim)};
 const DeedListener kFirstDeeds{{.counted = Advance}};
 
 }  // namespace

@@ -22,7 +22,7 @@ Kept::SignIns& CurrentSheet(Session& player) {
   return sheet;
 }
 
-void Describe(Session& player, const CS_PacketSignInfoReq&, CS_PacketSignInfoRes& answer) {
+void DescribeSignIns(Session& player, const CS_PacketSignInfoReq&, CS_PacketSignInfoRes& answer) {
   answer.signday = CurrentSheet(player).count;
   answer.signed_today = HasSignedToday(player);
 }
@@ -49,7 +49,7 @@ void LightDotUnlessSigned(Session& player, const Occasion&) {
     Dots::Light(player.server, player.usersn, REDPOINT::REDPOINT_SIGN);
 }
 
-const Handlers kSignIn{Answer(Describe), Answer(SignIn), When<Square::Arrived>(LightDotUnlessSigned),
+const Handlers kSignIn{Answer(DescribeSignIns), Answer(SignIn), When<Square::Arrived>(LightDotUnlessSigned),
                        When<NewDay>(LightDotUnlessSigned)};
 
 }  // namespace

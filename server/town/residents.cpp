@@ -105,7 +105,7 @@ void GoToStop(Session& me, const Stop& stop) {
   if (!Square::Has(me)) Square::Arrive(me, true);
   auto* walk = WalkRequestOf(stop);
   if (!walk) return me.Ask(0, *stop.request);
-  const auto spot = Square::NearestFree(me, {walk->posx, walk->posz});
+  const auto spot = Square::NearestFreeSpot(me, {walk->posx, walk->posz});
   me.Ask<CS_PacketRoomWalkReq>(0, [&](auto& request) { request.posx = spot.x, request.posz = spot.z; });
 }
 

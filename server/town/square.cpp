@@ -184,14 +184,14 @@ const Handlers kSquare{When(ShowNewLooks), When(LeaveWithChannel), OnPlayerLeavi
 
 bool Square::Has(Session& player) { return VisitOf(player).channel.has_value(); }
 
-bool Square::IsSeen(Session& player) { return VisitOf(player).isKnown; }
+bool Square::IsKnownToOthers(Session& player) { return VisitOf(player).isKnown; }
 
-bool Square::ShareAChannel(Session& one, Session& other) {
+bool Square::AreInSameChannel(Session& one, Session& other) {
   return VisitOf(one).channel == kEvery || VisitOf(other).channel == kEvery ||
          (one.gameServer == other.gameServer && one.channel == other.channel);
 }
 
-Square::Spot Square::NearestFree(Session& player, Spot wanted) {
+Square::Spot Square::NearestFreeSpot(Session& player, Spot wanted) {
   constexpr int kFarthestAside = 6;
   const auto others = OtherVisitors(player);
   if (DistanceToNearest(others, wanted) >= kBodyWidth) return wanted;
@@ -225,7 +225,7 @@ void Square::Leave(Session& player) {
 }
 
 void Square::SendPlaceTo(Session& to, Session& visitor) {
-  if (Has(to) && Has(visitor) && ShareAChannel(to, visitor))
+  if (Has(to) && Has(visitor) && AreInSameChannel(to, visitor))
     Tell({&to}, visitor, {.place = true, .action = VisitOf(visitor).action != 0});
 }
 

@@ -9,14 +9,14 @@ namespace Server::Square {
 void Arrive(Session& player, bool inEveryChannel = false);
 void Leave(Session& player);  // for a room or any other place; notifies the others
 bool Has(Session& player);
-bool IsSeen(Session& player);  // true once others were notified of the arrival
-bool ShareAChannel(Session& one, Session& other);
+bool IsKnownToOthers(Session& player);  // true once others were notified of the arrival
+bool AreInSameChannel(Session& one, Session& other);
 void SendPlaceTo(Session& to, Session& visitor);  // sends the visitor's place and action
 
 struct Spot {
   float x = 0, z = 0;
 };
-Spot NearestFree(Session& player, Spot wanted);  // `wanted`, or beside it if occupied or hidden
+Spot NearestFreeSpot(Session& player, Spot wanted);  // `wanted`, or beside it if occupied or hidden
 
 void Walk(Session& player, const Qm::CS_PacketRoomWalkReq& request);
 void Sit(Session& player, const Qm::CS_PacketRoomEnterPosReq& request);

@@ -42,7 +42,7 @@ struct ScriptRules : Stage {
 Value ObjectToTry(const ClassInfo& info) {
   if (Object* one = info.instance ? info.instance() : nullptr) return one;
   Value made = info.create && info.isObject ? info.create() : Value();
-  if (made.Is<Component*>()) Node::Prototype("tried")->Attach(made.To<Component*>());
+  if (made.Is<Component*>()) Node::MakePrototype("tried")->Attach(made.To<Component*>());
   return made;
 }
 

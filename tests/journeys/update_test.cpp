@@ -70,7 +70,7 @@ class UpdateJourney : public testing::Test {
   Packager Release(const std::string& version) {
     Packager packager({.version = version});
     for (auto& [path, bytes] : assets) packager.Add(path, bytes);
-    packager.WriteServer(folder / "server");
+    packager.WriteServerFiles(folder / "server");
     return packager;
   }
   void Start() {

@@ -50,7 +50,7 @@ TEST_F(ModelsTest, FiguresKeepMovingAfterAClipEnds) {
   const std::string idle = R"({"name": "idle", "loop": true})",
                     bow = R"({"name": "bow", "loop": false, "next": "wave"})";
   auto build = [&](const std::string& wave) {
-    return ControllerOf(nlohmann::json::parse("[" + idle + "," + bow + "," + wave + "]"), "figure");
+    return AnimationControllerXml(nlohmann::json::parse("[" + idle + "," + bow + "," + wave + "]"), "figure");
   };
   EXPECT_NE(build(R"({"name": "wave", "loop": false, "next": "idle"})").find("next=\"wave\""),
             std::string::npos);

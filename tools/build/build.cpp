@@ -59,7 +59,7 @@ std::vector<Build::Path> Build::Files(std::string_view folder, std::string_view 
 bool Build::Changed(std::string_view name, const std::vector<Path>& inputs, std::string_view recipe) {
   std::string stamp(recipe);
   for (auto& input : inputs) {
-    Require(input);
+    RequireFile(input);
     auto time = std::filesystem::last_write_time(input).time_since_epoch().count();
     stamp += Format(" {0}:{1}:{2}", input.filename().string(), std::filesystem::file_size(input), time);
   }
@@ -120,7 +120,7 @@ std::string Build::ErrorPrefix(const Path& file, int line) const {
   return line ? Format("{0}:{1}: ", name, line) : name + ": ";
 }
 
-void Build::Require(const Path& file) {
+void Build::RequireFile(const Path& file) {
   if (!std::filesystem::exists(file))
     throw std::runtime_error(file.string() + ": it is not there, and the game needs it");
 }

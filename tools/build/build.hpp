@@ -34,7 +34,7 @@ class Build {
   void Release(const Path& path, std::string_view bytes) const;
 
   std::string ErrorPrefix(const Path& file, int line) const;  // line 0 is the whole file
-  static void Require(const Path& file);                      // throws if missing
+  static void RequireFile(const Path& file);                  // throws if missing
   static std::string Read(const Path& file);
   static std::string ReadText(const Path& file);  // for text files; throws unless in UTF-8
   static void Write(const Path& file, std::string_view bytes);

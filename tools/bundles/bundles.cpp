@@ -36,7 +36,7 @@ void MakePackage(Build& build) {
     packager.Add(path, std::move(bytes));
   }
   packager.WritePackage(package);
-  packager.WriteServer(server);
+  packager.WriteServerFiles(server);
   Packager::WritePatches(server / "patch", package, release.version, settings["DownloadName"].Text(),
                          "festival", {});
 }

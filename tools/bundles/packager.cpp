@@ -132,7 +132,7 @@ void Packager::WritePackage(const Path& target) {
   Build::Write(target, zip.Finish());
 }
 
-void Packager::WriteServer(const Path& folder) {
+void Packager::WriteServerFiles(const Path& folder) {
   Path android = folder / "Android";
   std::unordered_set<std::string> names{"newversion.txt", kList};
   NewResourceDatas list;

@@ -33,7 +33,7 @@ class Packager {
   void Add(std::string path, std::string bytes);
 
   void WritePackage(const Path& file);
-  void WriteServer(const Path& folder);  // deletes obsolete files there
+  void WriteServerFiles(const Path& folder);  // deletes obsolete files there
   // Writes the release of a package, with patches to it from `older` packages (code version and file).
   static void WritePatches(const Path& folder, const Path& package, const std::string& newVersion,
                            const std::string& name, const std::string& channel,

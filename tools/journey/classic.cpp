@@ -22,7 +22,7 @@ void PlanTouches(DanceGame& game, PerfectPlayer& hands) {
       const float toNextKey = std::min(kMostToNextKey, kForRow / static_cast<float>(keys.size()));
       float entered = line - kFirstKey;
       for (auto token : keys) {
-        const int key = std::stoi(std::string(token)) - 1, button = ClassicsDanceController::ButtonOf(key);
+        const int key = std::stoi(std::string(token)) - 1, button = ClassicsDanceController::ButtonOfKey(key);
         if (!classic.IsOwn(key)) continue;
         press(entered, button, *classic.m_ControlButtons.at(button));
         entered += toNextKey;

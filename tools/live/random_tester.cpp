@@ -64,7 +64,7 @@ void RandomTester::MakeNextMove(bool goesBack) {
   Perform(move);
   Device::quit = false;  // a button may quit the game; continue
   ReadSettledScreen();
-  Tried& tried = screens[from][move.name];
+  TriedMove& tried = screens[from][move.name];
   ++tried.times;
   tried.ledTo = sight.Name();
   if (std::string found = fault ? fault() : ""; !found.empty()) throw std::runtime_error(found);

@@ -22,11 +22,11 @@ class RandomTester {
   double longestRound = 360;  // also for finding a way back
 
  private:
-  struct Tried {
+  struct TriedMove {
     int times = 0;
     std::string ledTo;  // the screen after the latest try
   };
-  using Known = std::map<std::string, Tried>;  // the moves of one screen
+  using Known = std::map<std::string, TriedMove>;  // the moves of one screen
 
   void MakeNextMove(bool goesBack);
   const Sight::Move& Choose(bool goesBack);

@@ -31,7 +31,7 @@ bool TakesDrag(const Node* node) {
   return node->GetInParents<ScrollView>() || node->Get<TouchCheck>() ||
          (listener && listener->onDrag.size()) ||
          std::ranges::any_of(node->Components(),
-                             [](Component* part) { return dynamic_cast<TakesDrags*>(part); });
+                             [](Component* part) { return dynamic_cast<DragReceiver*>(part); });
 }
 
 // Returns the box's centre, or for a backdrop, any part that is not covered.
@@ -60,7 +60,7 @@ std::optional<Vector2> FindScreenPoint(const Collider& collider) {
   return hears ? std::optional(Vector2(point)) : std::nullopt;
 }
 
-Move MakeMove(Move::Kind kind, const Node* node, Vector2 point) {
+Move DescribeMove(Move::Kind kind, const Node* node, Vector2 point) {
   constexpr const char* kVerbs[] = {"tap ", "drag ", "type into "};
   std::string path = node->Path();
   if (auto camera = path.find("/Camera/"); camera != path.npos) path.erase(0, camera + 8);
@@ -93,7 +93,8 @@ Sight Sight::Now() {
   for (Collider* collider : Collider::All()) {
     Node* node = collider->node;
     if (node->Get<SceneInputReceiver>()) {
-      if (auto point = FindScreenPoint(*collider)) sight.moves.push_back(MakeMove(Move::Tap, node, *point));
+      if (auto point = FindScreenPoint(*collider))
+        sight.moves.push_back(DescribeMove(Move::Tap, node, *point));
       continue;
     }
     auto* box = dynamic_cast<BoxCollider*>(collider);
@@ -101,8 +102,8 @@ Sight Sight::Now() {
     auto point = box && (answers || drags) && Panel::Of(node) ? FindUncoveredPoint(*box) : std::nullopt;
     if (!point) continue;
     if (answers)
-      sight.moves.push_back(MakeMove(node->Get<InputField>() ? Move::Type : Move::Tap, node, *point));
-    if (drags) sight.moves.push_back(MakeMove(Move::Drag, node, *point));
+      sight.moves.push_back(DescribeMove(node->Get<InputField>() ? Move::Type : Move::Tap, node, *point));
+    if (drags) sight.moves.push_back(DescribeMove(Move::Drag, node, *point));
     for (const Node* above = node; above; above = above->Parent())
       if (roots.contains(above)) reached.insert(roots.at(above));
   }

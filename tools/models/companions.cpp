@@ -19,7 +19,7 @@ std::string PrefabXml(const std::string& model, const std::string& name, const s
 void BuildPets(Build& build, const Json& index) {
   for (auto& pet : index["pets"]) {
     std::string name = pet["name"], model = ModelPath("models/pets/" + pet["file"].get<std::string>());
-    build.WriteAsset(model + ".controller", ControllerOf(index["clips"], model));
+    build.WriteAsset(model + ".controller", AnimationControllerXml(index["clips"], model));
     build.WriteAsset("Optional_1/Avatar/" + name + ".prefab", PrefabXml(model, name, model + ".controller"));
   }
 }
@@ -32,7 +32,7 @@ void BuildBabies(Build& build, const Json& index) {
       return Format("Motion/Pet/{0}_baby_lv0{1}.controller", gender, stage);
     };
     for (auto* gender : {"b", "g"})  // boys and girls move alike
-      build.WriteAsset(controller(gender), ControllerOf(index["clips"], model));
+      build.WriteAsset(controller(gender), AnimationControllerXml(index["clips"], model));
     std::string name = Format("Baby_body_{0}", stage);
     build.WriteAsset("Avatar/" + name + ".prefab", PrefabXml(model, name, controller("g"), "\n  <Bones/>"));
   }

@@ -34,8 +34,9 @@ static void RequireNoDeadEnd(const Json& clips) {
   }
 }
 
-std::string ControllerOf(const Json& clips, const std::function<std::string(const std::string&)>& modelOf,
-                         const std::string& first) {
+std::string AnimationControllerXml(const Json& clips,
+                                   const std::function<std::string(const std::string&)>& modelOf,
+                                   const std::string& first) {
   RequireNoDeadEnd(clips);
   std::string states;
   for (auto& clip : clips)
@@ -49,6 +50,6 @@ std::string ControllerOf(const Json& clips, const std::function<std::string(cons
                 first.empty() ? clips[0]["name"].get<std::string>() : first, states);
 }
 
-std::string ControllerOf(const Json& clips, const std::string& model) {
-  return ControllerOf(clips, [&](const std::string&) { return model; });
+std::string AnimationControllerXml(const Json& clips, const std::string& model) {
+  return AnimationControllerXml(clips, [&](const std::string&) { return model; });
 }

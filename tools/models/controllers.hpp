@@ -7,7 +7,7 @@
 
 // `modelOf` returns the model whose clip a state plays, as "models/pets/dog_1". The first clip is the
 // default, unless `first` names another state.
-std::string ControllerOf(const nlohmann::json& clips,
-                         const std::function<std::string(const std::string& state)>& modelOf,
-                         const std::string& first = {});
-std::string ControllerOf(const nlohmann::json& clips, const std::string& model);
+std::string AnimationControllerXml(const nlohmann::json& clips,
+                                   const std::function<std::string(const std::string& state)>& modelOf,
+                                   const std::string& first = {});
+std::string AnimationControllerXml(const nlohmann::json& clips, const std::string& model);

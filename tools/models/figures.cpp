@@ -78,7 +78,7 @@ void BuildFigures(Build& build) {
     index = Json::parse(Build::Read(folder / "index.json"));
     for (std::string body : {"female", "male"})
       build.WriteAsset(Format("models/figure/{0}.controller", body),
-                       ControllerOf(index["clips"], "models/figure/body_" + body));
+                       AnimationControllerXml(index["clips"], "models/figure/body_" + body));
   });
   Build::RunWithErrorPrefix(folder / "people.json", [&] {
     const Json people = Json::parse(Build::Read(folder / "people.json"));

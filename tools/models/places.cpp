@@ -44,11 +44,11 @@ AnimationClip MakeCameraMove(const Json& keys) {
   return clip;
 }
 
-void FindPaths(const Model& model, int index, const std::string& above,
-               std::map<std::string, std::string>& paths) {
+void FindNodePaths(const Model& model, int index, const std::string& above,
+                   std::map<std::string, std::string>& paths) {
   auto& node = model.nodes[static_cast<std::size_t>(index)];
   paths[node.name] = above + node.name;
-  for (int child : node.children) FindPaths(model, child, above + node.name + "/", paths);
+  for (int child : node.children) FindNodePaths(model, child, above + node.name + "/", paths);
 }
 
 }  // namespace
@@ -135,7 +135,7 @@ std::string Places::ControllerXml(const Model& model, const Json& scene) const {
   auto* controller = reflect::ClassInfo::Find("SceneController");
   if (!controller) return {};
   std::map<std::string, std::string> paths;
-  for (int root : model.roots) FindPaths(model, root, "", paths);
+  for (int root : model.roots) FindNodePaths(model, root, "", paths);
   // The clips of a moving anchor's stage are played on the place's root.
   std::string text =
       model.clips.contains("zhubo01")

@@ -56,7 +56,7 @@ void ChangeOwner(Session& owner, int maker, GameRecorder& recorder) {
   };
   for (auto& slot : info.players)
     if (slot->baseinfo && slot->baseinfo->usersn == maker)
-      Server::Rooms::Describe(owner.server, owner.usersn, *slot);
+      Server::Rooms::DescribePlayer(owner.server, owner.usersn, *slot);
   rename(info.self);
   rename(info.roominfo->mastersn);
   info.roominfo->masternick = Server::Players::Base(owner.server, owner.usersn).nick;

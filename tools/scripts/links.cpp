@@ -117,7 +117,7 @@ void CheckRows(const Build& build) {
 // Checks that the tables exist that the game and the server load by name.
 void RequireTables(const Build& build) {
   auto require = [&](const char* folder, const std::string& name) {
-    Build::Require(build.content / "tables" / folder / (name + ".table"));
+    Build::RequireFile(build.content / "tables" / folder / (name + ".table"));
   };
   auto& tables = DataManager::Instance();
   for (auto& table : tables._dataLoaders) require("client", Replace(table->getTypeName(), "Qm.", ""));

@@ -146,7 +146,7 @@ class References {
       return std::filesystem::exists(build.output / "assets" / (entry + ".scene"))
                  ? ""
                  : Format("content/scenes/{0}.scene, which is not there", entry);
-    if (kind.find('/') != kind.npos) return MissingFile(Format(kind, entry));
+    if (kind.find('/') != kind.npos) return DescribeMissingFile(Format(kind, entry));
     if (kind.find('{') != kind.npos) {
       const std::string value = Format(kind, entry);
       return Script::Run("return " + value + " ~= nil", "tables").To<bool>()
@@ -172,7 +172,7 @@ class References {
       names.insert((*name)[1]);
     return names;
   }
-  std::string MissingFile(const std::string& name) const {
+  std::string DescribeMissingFile(const std::string& name) const {
     constexpr std::array kPictures{".svg", ".png", ".jpg"};
     Build::Path file = build.content / name;
     if (std::filesystem::exists(file)) return "";

@@ -79,7 +79,7 @@ int main(int count, char** arguments) try {
     std::printf("%d draw calls\n", Screen::DrawCalls());
     return 0;
   }
-  Screen::OnEvent([&](const SDL_Event& event) {
+  Screen::AddEventHandler([&](const SDL_Event& event) {
     if (event.type == SDL_MOUSEMOTION && event.motion.state)
       camera->node->Orbit({0, 0.7f, 0}, {0, 1, 0}, static_cast<float>(event.motion.xrel) / 3);
     if (event.type == SDL_MOUSEWHEEL)

@@ -46,7 +46,7 @@ std::string MakeController(const Json& clips) {
   auto bodyOf = [](const std::string& state) {
     return state.starts_with("m_") ? "models/figure/body_male" : "models/figure/body_female";
   };
-  return ControllerOf(clips, bodyOf, "dance_daiji_01");
+  return AnimationControllerXml(clips, bodyOf, "dance_daiji_01");
 }
 
 void MakeDances(Build& build) {

@@ -40,7 +40,7 @@ void ChatBoard::OnOpen(Args pars) {
   lines.erase(lines.begin(), lines.end() - std::min<std::ptrdiff_t>(kLinesBack, std::ssize(lines)));
   chatListUI->SwitchChatChannel(std::move(lines));
   chatListUI->SetShowNumLimit(kLinesBack);
-  ShowArrow(true);
+  ShowResizeButton(true);
   OnNewChatReach();
 }
 
@@ -96,7 +96,7 @@ void ChatBoard::OnEnlargeClick() {
 
 // Slides
 
-void ChatBoard::ShowArrow(bool up) {
+void ChatBoard::ShowResizeButton(bool up) {
   upButton->SetActive(up);
   downButton->SetActive(!up);
 }

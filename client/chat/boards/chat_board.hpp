@@ -41,7 +41,7 @@ class ChatBoard : public TalkWindow {
   std::shared_ptr<ChatInfo::ChatListUI> MakeList(const std::string& board,
                                                  std::shared_ptr<ChatInfo::ChatItemManagerBase> items);
   void Slide(const std::vector<Move>& moves, float seconds, MethodCallback1 then = nullptr);
-  void ShowArrow(bool up);  // shows the up or down button
+  void ShowResizeButton(bool up);  // shows the up or down button
 
   std::vector<ChatChannel> channels;  // shown in the list
 

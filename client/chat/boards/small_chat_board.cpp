@@ -63,7 +63,7 @@ void SmallChatBoard::SetExpanded(bool big, bool slides) {
   if (isanim || std::exchange(_isbig, big) == big) return;
   const auto by = static_cast<float>(big ? moveupheight : -moveupheight);
   const float seconds = slides ? std::abs(by) / _movespeed : 0;
-  ShowArrow(!big);
+  ShowResizeButton(!big);
   chatListUI->SetViewSize(by, Pivot::Bottom, seconds);
   Slide({{"Enlarge", by},
          {"Chat_S/ButtonUp", by},

@@ -133,7 +133,7 @@ void SmallChatBoardRoom::MoveTo(Layout layout, bool atOnce) {
   const float buttons = upper + kMiniDrop * static_cast<float>((_chatuitype == kMini) - (layout == kMini));
   const float seconds = atOnce ? 0 : std::abs(upper + lower) / _movespeed;
   _chatuitype = layout;
-  ShowArrow(layout != kExpanded);
+  ShowResizeButton(layout != kExpanded);
   ShowUpperList(true);
   chatListUI->SetViewSize(upper, Pivot::Bottom, seconds);
   chatListUIRoom->SetViewSize(lower, Pivot::Bottom, seconds);

@@ -20,7 +20,7 @@ MAY_BE_NONE(TalkWindow, OnMultiSoundRecordPress, button);
 
 namespace {
 
-bool RefusesVoice() {
+bool RefuseVoiceDuringSong() {
   const bool refuses = ChatRecord::Instance().IsRefuseWork();
   if (refuses) TopUI::Instance().ShowTip(Texts::kNoTalkDuringSongs);
   return refuses;
@@ -178,7 +178,7 @@ void TalkWindow::InsertExpression(Value code) {
 
 void TalkWindow::OnMultiGoSoundButtonClick() {
   SCRIPTED(TalkWindow, OnMultiGoSoundButtonClick);
-  if (RefusesVoice()) return;
+  if (RefuseVoiceDuringSong()) return;
   sendmultitxt->SetActive(false);
   sendmultisound->SetActive(true);
 }
@@ -199,7 +199,7 @@ void TalkWindow::OnMultiSoundRecordPress(Node* button, bool press) {
   multisoundpress = press;
   if (!press) {
     if (std::exchange(soundRecordTag, false)) ChatRecord::RaiseEvent(ChatSoundEventType::CancelRecord);
-  } else if (!RefusesVoice() && !UIManager::GetWindow("ChatRecordWindow")) {
+  } else if (!RefuseVoiceDuringSong() && !UIManager::GetWindow("ChatRecordWindow")) {
     ChatRecord::Instance().IsValid({this, &TalkWindow::BeginRecording});
   }
 }

@@ -71,19 +71,19 @@ float ChatBubble::Fill() {
 }
 
 bool ChatBubble::FitsOnScreen(float width, bool right) const {
-  const float x = LineStart(right);
+  const float x = LineStartX(right);
   return x <= 0 || x + width <= InterfaceRoot::Size().x / 2;
 }
 
 // True if the bubble would cover a neighbour.
 bool ChatBubble::CoversNeighbour(float width, bool right) const {
   return std::ranges::any_of(neighbours, [&](float other) {
-    const float away = (right ? other : -other) - LineStart(right);
+    const float away = (right ? other : -other) - LineStartX(right);
     return away > 0 && away < width;
   });
 }
 
-float ChatBubble::LineStart(bool right) const {
+float ChatBubble::LineStartX(bool right) const {
   const float x = _root->Parent()->Parent()->ToLocal(_root->Position()).x;
   const float head = x - (_curtype ? kBesideHead : -kBesideHead);
   return (right ? head : -head) + kBesideHead;

@@ -38,7 +38,7 @@ class ChatBubble : public Object {
  private:
   float Fill();  // fills in text; returns width
   bool FitsOnScreen(float width, bool right) const, CoversNeighbour(float width, bool right) const;
-  float LineStart(bool right) const;  // x offset from the middle to a line's start
+  float LineStartX(bool right) const;  // x offset from the middle to a line's start
   std::optional<Vector2> PointNearHead(Vector3 fromBone, const Node& space) const;
   Ref<Widget> cover;             // sized like the skin; names avoid it
   std::optional<Vector2> way;    // offset from beside the head to a free place

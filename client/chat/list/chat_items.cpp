@@ -61,7 +61,7 @@ T& NeedPart(const Ref<Node>& line, const char* path) {
   return *part;
 }
 
-int HeightOf(Label& label, const std::string& text) {
+int SetTextAndMeasure(Label& label, const std::string& text) {
   label.SetText(text);
   return label.Height();
 }
@@ -168,7 +168,7 @@ void ChatItemHall::PreCalcDimension() {
   SCRIPTED(ChatItemHall, PreCalcDimension);
   constexpr int kVoiceHeight = 50, kVoiceFrame = 44;
   auto& content = NeedPart<Label>(lineTemplate, "LabelContent");
-  height = HeightOf(content, chatInfo->IsVoice() ? GetName() : GetContent()) + content.SpacingY();
+  height = SetTextAndMeasure(content, chatInfo->IsVoice() ? GetName() : GetContent()) + content.SpacingY();
   if (!chatInfo->IsVoice()) return;
   const int voice = NeedPart<Widget>(lineTemplate, "sbg/sound").Width() + kVoiceFrame;
   soundbgnormal = static_cast<int>(content.PrintedSize().x) + voice <= content.Width();
@@ -197,7 +197,7 @@ std::string ChatItemRoomOther::GetContent() {
 void ChatItemRoomOther::PreCalcDimension() {
   SCRIPTED(ChatItemRoomOther, PreCalcDimension);
   auto& content = NeedPart<Label>(lineTemplate, "LabelContent");
-  height = HeightOf(content, GetContent()) + content.SpacingY();
+  height = SetTextAndMeasure(content, GetContent()) + content.SpacingY();
 }
 
 void ChatItemRoomOther::SetUI() {
@@ -215,7 +215,8 @@ void ChatItemLeft::PreCalcDimension() {
   constexpr int kAroundWords = 80, kVoiceHeight = 100;
   height = chatInfo->IsVoice()
                ? kVoiceHeight
-               : HeightOf(NeedPart<Label>(lineTemplate, "WidgetPoint/text/LabelContent"), chatInfo->content) +
+               : SetTextAndMeasure(NeedPart<Label>(lineTemplate, "WidgetPoint/text/LabelContent"),
+                                   chatInfo->content) +
                      kAroundWords;
 }
 
@@ -266,8 +267,8 @@ void ChatItemLeft::OnGoLookClick(int sn) {
 void ChatItemOther::PreCalcDimension() {
   SCRIPTED(ChatItemOther, PreCalcDimension);
   constexpr int kAroundWords = 20;
-  height =
-      HeightOf(NeedPart<Label>(lineTemplate, "WidgetPoint/LabelContent"), chatInfo->content) + kAroundWords;
+  height = SetTextAndMeasure(NeedPart<Label>(lineTemplate, "WidgetPoint/LabelContent"), chatInfo->content) +
+           kAroundWords;
 }
 
 void ChatItemOther::SetUI() {

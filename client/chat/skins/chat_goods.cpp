@@ -46,7 +46,7 @@ void ChatGoods::ShowIcon(const Ref<Sprite>& sprite, const ChatSettingInfo& row) 
 bool ChatGoods::OfferPurchase(const ChatSettingInfo& row, OnBoolChange answer) {
   if (NeedsVip(row)) return TopUI::Instance().ShowTip(Texts::kNeedsVip), false;
   const auto duration =
-      row.day ? std::to_string(row.day) + Spans::DayWord(row.day) : Helper::GetLanguage(Texts::kForEver);
+      row.day ? std::to_string(row.day) + Spans::DayOrDays(row.day) : Helper::GetLanguage(Texts::kForEver);
   // The box cannot show money icons.
   const auto currency = row.moneytype == MONEYTYPE::GCASH ? Helper::GetLanguage("chat_skins_gold")
                                                           : Helper::GetLanguage("chat_skins_diamonds");

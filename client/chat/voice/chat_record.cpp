@@ -25,7 +25,7 @@ namespace {
 constexpr int kNotKept = 9010;
 
 // Unique time stamp in units of 100 ns since 1601.
-std::int64_t FileTime() {
+std::int64_t UniqueTimeStamp() {
   constexpr std::int64_t kAt1970 = 116'444'736'000'000'000, kInAMillisecond = 10'000;
   static std::int64_t last = 0;
   return last = std::max(last + 1, kAt1970 + Time::Utc() * kInAMillisecond);
@@ -61,7 +61,7 @@ void ChatRecord::RaiseEvent(ChatSoundEventType event, std::vector<Value> more) {
   ClientMsgDispatcher::Instance().Dispatch(MH_Chat, MA_SOUND, Args(std::move(more)));
 }
 
-std::string ChatRecord::CacheFile(const std::string& name) {
+std::string ChatRecord::CachePath(const std::string& name) {
   return Files::Join(DirContainer::Instance().cache(), name + ".mp3");
 }
 
@@ -117,7 +117,7 @@ ChatRecord::Job ChatRecord::MakeRecordingJob() {
   job->speaker = RoleManager::Instance().UID();
   job->_data.resize(_curclip->Frames());
   if (!_curclip->Read(0, job->_data)) job->_data.clear();
-  job->_filepath = CacheFile(Format("rec{0}", FileTime()));
+  job->_filepath = CachePath(Format("rec{0}", UniqueTimeStamp()));
   job->file.rate = _curclip->Rate();
   job->file.seconds = static_cast<float>(_lastpos) / static_cast<float>(job->file.rate);
   return job;

@@ -74,11 +74,11 @@ class ChatRecord : public Singleton<ChatRecord>, public Ears {
   int _workid = 0, _maxtime = 10, _samplerate = VoiceFile::kRate, _cliptime = 0, _lastpos = 0;
 
  private:
-  static std::string CacheFile(const std::string& name);
+  static std::string CachePath(const std::string& name);
   static void Silence(bool mute, float seconds = 100);  // mutes all other sound
   Job MakeRecordingJob();
   void Save(Job job, std::function<void()> then);
-  Job NewRequest(std::string path);
+  Job NewPlaybackJob(std::string path);
 
   Held<AudioClip> _curclip;
   bool wantsToRecord = false;  // from begin() to end(): the permission may come later

@@ -25,7 +25,7 @@ void ChatRecord::Update(float t) {
   if (_isPlaying && Sound::Clock() - _playbeginTime > _playtotalTime) StopPlayChat();
 }
 
-ChatRecord::Job ChatRecord::NewRequest(std::string path) {
+ChatRecord::Job ChatRecord::NewPlaybackJob(std::string path) {
   if (!_isPlayFinish) StopPlayChat();
   _isPlaying = _isDownOk = _isPlayFinish = false;
   _chatInfo = nullptr;
@@ -44,9 +44,9 @@ void ChatRecord::playrec(std::shared_ptr<ChatMessage> chatinfo) {
 
 void ChatRecord::playrec(std::string url, std::string md5) {
   SCRIPTED(ChatRecord, playrec, url, md5);
-  auto job = NewRequest({});
+  auto job = NewPlaybackJob({});
   if (!VoiceContent{url, md5}.IsPlayable()) return ShowUnplayableTip();
-  job->_filepath = CacheFile(Lower(md5));
+  job->_filepath = CachePath(Lower(md5));
   auto play = [self = Ref<ChatRecord>(this), job, md5](Value) {
     if (!self || job->request != self->requests) return;
     self->_curplaymd5 = md5;
@@ -64,7 +64,7 @@ void ChatRecord::playrec(std::string url, std::string md5) {
 
 void ChatRecord::playrec(std::string md5) {
   SCRIPTED(ChatRecord, playrec, md5);
-  auto job = NewRequest(RoleData::StandFilePath(md5));
+  auto job = NewPlaybackJob(RoleData::StandFilePath(md5));
   if (!Files::Exists(job->_filepath)) return;
   _curplaymd5 = md5;
   playlocalfile(job);

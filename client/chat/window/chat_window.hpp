@@ -160,7 +160,7 @@ class ChatWindow : public ListWindow {
   void ShowNewName(Args player);
   void MarkPrivateRead();
   void Limit(InputField* input);
-  bool MaySpeak();
+  bool CheckMaySpeak();
 
   std::optional<std::pair<int, int>> builtFor;  // the board's tab and partner
   std::vector<Ref<Node>> redIcons;              // by tab

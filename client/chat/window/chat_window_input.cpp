@@ -139,7 +139,7 @@ void ChatWindow::InsertExpression(Value sequence) {
   AppendTo(GetActiveInput(), sequence);
 }
 
-bool ChatWindow::MaySpeak() {
+bool ChatWindow::CheckMaySpeak() {
   if (ChatRecord::Instance().IsRefuseWork())
     return TopUI::Instance().ShowTip(Texts::kNoVoiceDuringSongs), false;
   const auto channel = ReConvertTochannel(selectchatchannel);
@@ -150,7 +150,7 @@ bool ChatWindow::MaySpeak() {
 
 void ChatWindow::OnMultiGoSoundButtonClick(Node* button) {
   SCRIPTED(ChatWindow, OnMultiGoSoundButtonClick, button);
-  if (!MaySpeak()) return;
+  if (!CheckMaySpeak()) return;
   sendmultitxt->SetActive(false);
   sendmultisound->SetActive(true);
 }
@@ -168,7 +168,7 @@ void ChatWindow::OnMultiSoundRecordPress(Node* area, bool press) {
     if (std::exchange(soundRecordTag, false)) ChatRecord::RaiseEvent(ChatSoundEventType::CancelRecord);
     return;
   }
-  if (!MaySpeak() || UIManager::GetWindow("ChatRecordWindow")) return;
+  if (!CheckMaySpeak() || UIManager::GetWindow("ChatRecordWindow")) return;
   ChatRecord::Instance().IsValid([self = Ref<ChatWindow>(this)] {
     if (!self || !self->multisoundpress) return;
     self->soundRecordTag = true;

@@ -54,7 +54,7 @@ namespace {
 
 constexpr double kUnknown = std::numeric_limits<float>::max();
 
-bool IsAway(const Qm::FriendInfo& player) { return player.status == Qm::USER_STATUS::USER_STATUS_OFFLINE; }
+bool IsOffline(const Qm::FriendInfo& player) { return player.status == Qm::USER_STATUS::USER_STATUS_OFFLINE; }
 
 double MetresTo(const Qm::FriendInfo& player) {
   auto& social = SocialSystemMgr::Ins();
@@ -86,7 +86,7 @@ void InviteChatWindow::OnSwicthToggle() {
       m_CurType == kFriends ? SocialSystemMgr::Ins().FriendList() : SocialSystemMgr::Ins().RecentlyList();
   if (m_CurType == kFriends)
     std::ranges::stable_sort(m_ShowPlayer, {},
-                             [](auto& player) { return std::pair(IsAway(*player), MetresTo(*player)); });
+                             [](auto& player) { return std::pair(IsOffline(*player), MetresTo(*player)); });
   ReSetScrollView();
 }
 
@@ -137,7 +137,7 @@ void InviteChatWindow::Element::update() {
 
 void InviteChatWindow::Element::UpdateStatus() {
   SCRIPTED(Element, UpdateStatus);
-  const bool away = IsAway(*mFriendInfo), marks = Window().m_CurType == kFriends;
+  const bool away = IsOffline(*mFriendInfo), marks = Window().m_CurType == kFriends;
   root->Need("SpriteStateOff")->SetActive(marks && away);
   root->Need("SpriteStateOn")->SetActive(marks && !away);
   for (auto* label : {"LabelName", "LabelDistance"})

@@ -10,11 +10,11 @@ FIELDS(CoupleAvatar, _coupleInfos);
 using namespace Qm;
 
 namespace {
-int OwnCouple() { return static_cast<int>(RoleManager::Instance().SelfData()->CoupleID); }
+int OwnCoupleId() { return static_cast<int>(RoleManager::Instance().SelfData()->CoupleID); }
 }  // namespace
 
 CoupleAvatar::CoupleAvatar(Node* root) : ChildWindow(root) {
-  _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
+  _coupleInfos[OwnCoupleId()] = LoversTreeMgr::Ins().coupleInfo;
   Listen<CS_PacketCoupleInfoRes>({this, &CoupleAvatar::onCoupleInfoRes});
   Listen(MH_LoversTree, MA_CoupleChange, {this, &CoupleAvatar::OnRankingToggled});
   live = this;  // last, since a missing player throws above
@@ -61,10 +61,10 @@ void CoupleAvatar::OnRankingToggled(Args news) {
 
 void CoupleAvatar::setCoupleId(int id) {
   SCRIPTED(CoupleAvatar, setCoupleId, id);
-  if (id == _curcoupleid && id != OwnCouple()) return;
+  if (id == _curcoupleid && id != OwnCoupleId()) return;
   _curcoupleid = id;
   if (id == 0) return Show(nullptr);
-  _coupleInfos[OwnCouple()] = LoversTreeMgr::Ins().coupleInfo;
+  _coupleInfos[OwnCoupleId()] = LoversTreeMgr::Ins().coupleInfo;
   auto known = _coupleInfos.find(id);
   Show(known == _coupleInfos.end() ? nullptr : known->second);
   if (known == _coupleInfos.end()) sendMsg(id);
@@ -81,7 +81,7 @@ void CoupleAvatar::onCoupleInfoRes(const Bytes& ms) {
   auto couple = Message::Read<CS_PacketCoupleInfoRes>(ms)->coupleinfo;
   if (!couple) return;
   _coupleInfos[couple->coupleid] = couple;
-  if (couple->coupleid == _curcoupleid && _curcoupleid != OwnCouple()) Show(couple);
+  if (couple->coupleid == _curcoupleid && _curcoupleid != OwnCoupleId()) Show(couple);
 }
 
 void CoupleAvatar::Destroy() {

@@ -45,8 +45,8 @@ Vector2 BubbleDanceController::ScreenPointOf(const Ref<Node>& object) const {
 }
 
 template <class Note>
-Note* BubbleDanceController::FindNearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line,
-                                         Vector2 point) const {
+Note* BubbleDanceController::FindNearestNote(const std::vector<std::shared_ptr<Note>>& notes,
+                                             int Note::* line, Vector2 point) const {
   if (IsLesson() && !m_isPause) return nullptr;
   Note* nearest = nullptr;
   float least = kPickReach;
@@ -65,12 +65,12 @@ Note* BubbleDanceController::FindNearest(const std::vector<std::shared_ptr<Note>
 
 Maybe<ShortNote> BubbleDanceController::GetCurrentShortNote(float x, float y) {
   SCRIPTED(BubbleDanceController, GetCurrentShortNote, x, y);
-  return FindNearest(m_AllShortNotes[kOnlyKey], &ShortNote::noteLine, {x, y});
+  return FindNearestNote(m_AllShortNotes[kOnlyKey], &ShortNote::noteLine, {x, y});
 }
 
 Maybe<LongNote> BubbleDanceController::GetCurrentLongNote(float x, float y) {
   SCRIPTED(BubbleDanceController, GetCurrentLongNote, x, y);
-  return FindNearest(m_AllLongNotes[kOnlyKey], &LongNote::startLine, {x, y});
+  return FindNearestNote(m_AllLongNotes[kOnlyKey], &LongNote::startLine, {x, y});
 }
 
 // Touches

@@ -133,7 +133,8 @@ class BubbleDanceController : public DanceController {
   }
 
   template <class Note>
-  Note* FindNearest(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line, Vector2 point) const;
+  Note* FindNearestNote(const std::vector<std::shared_ptr<Note>>& notes, int Note::* line,
+                        Vector2 point) const;
   Vector2 ScreenPointOf(const Ref<Node>& object) const;
   void Score(DanceScore score, const Ref<Node>& at);
   void Grab(LongNote& note, int touchid);

@@ -36,7 +36,7 @@ void BubbleDanceController::HandleTouch(const InputEvent& event) {
   if (touch == Input::Touches().end()) return;
   if (event.phase == TouchPhase::Moved) return Move(event.code, event, event.position == touch->position);
   if (event.phase != touch->phase) return;
-  const TouchMoment then(*this, event.time);
+  const TouchTimeScope then(*this, event.time);
   OnTouch(event.code, static_cast<int>(event.phase), event.position.x, event.position.y);
 }
 
@@ -45,7 +45,7 @@ void BubbleDanceController::HandleKey(const InputEvent& event) {
   if (std::ranges::count(kKeys, event.code) == 0 || event.repeats) return;
   const int finger = TouchIdOfKey(event.code);
   if (event.down ? !keysDown.insert(finger).second : keysDown.erase(finger) == 0) return;
-  const TouchMoment then(*this, event.time);
+  const TouchTimeScope then(*this, event.time);
   OnTouch(finger, static_cast<int>(event.down ? TouchPhase::Began : TouchPhase::Ended), pointer.x, pointer.y);
 }
 
@@ -62,7 +62,7 @@ void BubbleDanceController::Move(int finger, const InputEvent& event, bool isLas
   const bool isMouse = keysDown.contains(finger) || !Device::IsPhone();
   if (isMouse && m_TouchIdRecorded[finger] && !m_LongNote[finger]) return;
   moves[finger] = event.time;
-  const TouchMoment then(*this, event.time);
+  const TouchTimeScope then(*this, event.time);
   OnTouch(finger, static_cast<int>(TouchPhase::Moved), event.position.x, event.position.y);
 }
 
@@ -141,7 +141,7 @@ void BubbleDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   if (auto* bubbles = dynamic_cast<BubbleDanceRecorder*>(recorder.get()))
     while (auto due = bubbles->GetBubbleDanceRate(m_MusicTime)) UpdateReplayScores(due);
   while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) {
-    const TouchMoment then = When(due->time);
+    const TouchTimeScope then = When(due->time);
     UpdateReplayKeys(due);
   }
 }

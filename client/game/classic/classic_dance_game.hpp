@@ -8,7 +8,7 @@ ENUM(ReadyGoState, STATE_NONE, STATE_READY, STATE_3, STATE_2, STATE_1, STATE_GO)
 // dance the parts that the chart gives its steps.
 class ClassicDanceGame : public DanceGame {
  public:
-  enum CouplePart { kSolo = 1, kBoysTime = 2, kGirlsTime = 3, kCoupleDance = 10, kCouplePose = 11 };
+  enum CoupleRoundPart { kSolo = 1, kBoysTime = 2, kGirlsTime = 3, kCoupleDance = 10, kCouplePose = 11 };
 
   Ref<Node> m_BoysTime, m_GirlsTime;                     // banners, from the template
   std::vector<unsigned> baseScores{20, 30, 40, 50, 60};  // unused; kept for scripts

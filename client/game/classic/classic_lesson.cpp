@@ -24,14 +24,14 @@ void ClassicsDanceController::UpdateLesson() {
   if (!m_isGuide && !m_isNewBee) return;
   const int next = GetNextKey();
   auto stopsAt = [&](int linesBefore) {
-    if (m_isPause || !IsNoteWithin(static_cast<float>(linesBefore))) return false;
+    if (m_isPause || !IsNoteWithinLines(static_cast<float>(linesBefore))) return false;
     m_JudgeLine = static_cast<float>(m_CurrentNoteLine - linesBefore);
     m_isPause = true;
     PointFingerAt(next);
     return true;
   };
   if (m_isNewBee) {
-    if (next == kNoKey ? IsNoteWithin(kBeatHint) : !showfingle && IsNoteWithin(kTapLead)) {
+    if (next == kNoKey ? IsNoteWithinLines(kBeatHint) : !showfingle && IsNoteWithinLines(kTapLead)) {
       showfingle = next != kNoKey;
       PointFingerAt(next);
     }

@@ -9,7 +9,7 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   std::multimap<float, std::function<void()>> events;
   while (auto due = recorder->GetSelfHitKeys(m_MusicTime))
     events.emplace(due->time, [this, due] {
-      const TouchMoment then = When(due->time);
+      const TouchTimeScope then = When(due->time);
       UpdateHitKeys(due);
     });
   if (auto classic = std::dynamic_pointer_cast<ClassicsDanceRecoder>(recorder)) {
@@ -26,7 +26,7 @@ void ClassicsDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
 void ClassicsDanceController::UpdateHitKeys(std::shared_ptr<Qm::DanceIntRecords> record) {
   SCRIPTED(ClassicsDanceController, UpdateHitKeys, record);
   for (int value : record->values) {
-    if (value == kRecordedBeat && HasCurrentStep() && IsNoteWithin(kRowLead))
+    if (value == kRecordedBeat && HasCurrentStep() && IsNoteWithinLines(kRowLead))
       UpdateBeat();
     else if (value >= 0 && value <= static_cast<int>(ClassicDanceKey::CDK_Key3))
       UpdateNoteKey(m_ControlButtons.at(value)->node);
@@ -58,14 +58,14 @@ Routine ClassicsDanceController::AutoDance() {
   static constexpr int kButtons[] = {0, 1, 2, 2, 0};  // by ClassicDanceKey
   constexpr double kBetweenKeys = 0.06;
   constexpr float kEarly = 0.5f;  // lines
-  while (!IsNoteWithin(kTapLead)) co_await NextFrame();
+  while (!IsNoteWithinLines(kTapLead)) co_await NextFrame();
   const std::vector<int> keys = m_TargetKeys;
   for (int key : keys) {
     if (!IsOwn(key)) continue;
     co_await Seconds(kBetweenKeys);
-    if (ButtonOf(key) < std::ssize(kButtons))
-      OnNoteKey(m_ControlButtons.at(kButtons[ButtonOf(key)])->node, true);
+    if (ButtonOfKey(key) < std::ssize(kButtons))
+      OnNoteKey(m_ControlButtons.at(kButtons[ButtonOfKey(key)])->node, true);
   }
-  while (!IsNoteWithin(kEarly)) co_await NextFrame();
+  while (!IsNoteWithinLines(kEarly)) co_await NextFrame();
   OnBeat(m_ButtonBeat->node, true);
 }

@@ -190,8 +190,8 @@ bool ClassicsDanceController::AcceptsTouches() const {
 
 void ClassicsDanceController::OnNoteKey(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnNoteKey, button, pressed);
-  const TouchMoment then(*this);
-  if (pressed && AcceptsTouches() && IsNoteWithin(kRowLead)) UpdateNoteKey(button);
+  const TouchTimeScope then(*this);
+  if (pressed && AcceptsTouches() && IsNoteWithinLines(kRowLead)) UpdateNoteKey(button);
 }
 
 void ClassicsDanceController::UpdateNoteKey(Node* button) {
@@ -210,8 +210,8 @@ void ClassicsDanceController::UpdateNoteKey(Node* button) {
 
 void ClassicsDanceController::OnBeat(Node* button, bool pressed) {
   SCRIPTED(ClassicsDanceController, OnBeat, button, pressed);
-  const TouchMoment then(*this);
-  if (pressed && AcceptsTouches() && IsNoteWithin(IsLesson() ? 0 : kTapLead)) UpdateBeat();
+  const TouchTimeScope then(*this);
+  if (pressed && AcceptsTouches() && IsNoteWithinLines(IsLesson() ? 0 : kTapLead)) UpdateBeat();
 }
 
 void ClassicsDanceController::UpdateBeat() {

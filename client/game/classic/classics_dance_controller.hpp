@@ -98,12 +98,12 @@ class ClassicsDanceController : public DanceController {
   Routine UpdateGuildFinger(int key);  // -1: the beat button
   void OnShowTimeFinish();
 
-  static int ButtonOf(int key) { return key % 10; }
+  static int ButtonOfKey(int key) { return key % 10; }
   bool IsOwn(int key) const;  // false for the partner's keys
 
  private:
   static constexpr int kNoKey = -1, kRecordedBeat = 8;
-  bool IsNoteWithin(float linesBefore) const {
+  bool IsNoteWithinLines(float linesBefore) const {
     return m_JudgeLine >= static_cast<float>(m_CurrentNoteLine) - linesBefore;
   }
   int CountStepsOfRound() const;

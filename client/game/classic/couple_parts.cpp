@@ -44,7 +44,7 @@ void ClassicDanceGame::OnCoupleStepResult(int player, bool miss) {
   if (!miss || !m_RoleDatas.contains(player)) return;
   const auto team = m_RoleDatas[player]->mTeamIdx;
   if (!std::exchange(teamJudgedOk[step - 1].try_emplace(team, true).first->second, false)) return;
-  for (auto& dancer : TeamDancers())
+  for (auto& dancer : DancersOfBothTeams())
     if (dancer.isRed == (team == TEAM_RED)) DanceCoupleStep(dancer);
 }
 
@@ -58,7 +58,7 @@ void ClassicDanceGame::BeginCoupleStep(int step) {
   for (auto& [id, results] : playerJudgedOk)
     if (std::ssize(results) >= step && !results[step - 1] && m_RoleDatas.contains(id))
       teams[m_RoleDatas[id]->mTeamIdx] = false;
-  for (auto& dancer : TeamDancers()) DanceCoupleStep(dancer);
+  for (auto& dancer : DancersOfBothTeams()) DanceCoupleStep(dancer);
 }
 
 void ClassicDanceGame::DanceCoupleStep(const Dancer& dancer) {
@@ -96,7 +96,7 @@ void ClassicDanceGame::ChangeCouplePart() {
     StartRoutine(banner);
     if (Stage()) PlaceSoloist(part == kBoysTime ? Gender::Boy : Gender::Girl);
   } else if (Stage() && (part == kCoupleDance || part == kCouplePose)) {
-    for (auto& dancer : TeamDancers())
+    for (auto& dancer : DancersOfBothTeams())
       if (Node* mark = Mark(Stage()->positionsCouple, dancer.CoupleMarkIndex())) {
         Walk(dancer.role, mark);
         Turn(dancer.role, part == kCouplePose ? mark->Angles() : Vector3(0));
@@ -116,7 +116,7 @@ void ClassicDanceGame::WalkAroundPartner(Role* role, Node* mark, Vector3 front) 
 // Each couple has two marks: the first for the soloist, the second for the partner.
 void ClassicDanceGame::PlaceSoloist(Gender soloist) {
   const Marks& marks = Stage()->positionsCoupleSingle;
-  for (auto& dancer : TeamDancers()) {
+  for (auto& dancer : DancersOfBothTeams()) {
     Node *front = Mark(marks, dancer.isRed ? 0 : 2), *aside = Mark(marks, dancer.isRed ? 1 : 3);
     if (!front || !aside || dancer.CoupleMarkIndex() < 0) continue;
     Node* figure = dancer.role->node;

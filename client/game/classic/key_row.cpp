@@ -46,7 +46,7 @@ bool ClassicsDanceController::IsOwn(int key) const {
 void ClassicsDanceController::SetTargetKeys(std::vector<int> keys) {
   SCRIPTED(ClassicsDanceController, SetTargetKeys, keys);
   // Charts and recordings may be invalid: drop keys without a button or a place in the row.
-  std::erase_if(keys, [&](int key) { return key < 0 || ButtonOf(key) >= std::ssize(m_ControlButtons); });
+  std::erase_if(keys, [&](int key) { return key < 0 || ButtonOfKey(key) >= std::ssize(m_ControlButtons); });
   keys.resize(std::min(keys.size(), m_NotesList.size()));
   m_TargetKeys = std::move(keys);
   ResetKeyRow();
@@ -61,7 +61,7 @@ void ClassicsDanceController::ResetKeyRow() {
   m_ClickKeys.clear();
   for (std::size_t i = 0; i < m_TargetKeys.size(); ++i) {
     Sprite& icon = *m_NotesList.at(i);
-    icon.SetSprite(m_NoteSpriteName.at(ButtonOf(m_TargetKeys[i])) + "1");
+    icon.SetSprite(m_NoteSpriteName.at(ButtonOfKey(m_TargetKeys[i])) + "1");
     icon.SetColor(IsOwn(m_TargetKeys[i]) ? Color{1, 1, 1, 1} : Color{0, 0, 0, 0.5f});
     icon.node->Need<EffectTarget>()->HideEffect();
   }
@@ -71,7 +71,7 @@ int ClassicsDanceController::GetNextKey() {
   SCRIPTED(ClassicsDanceController, GetNextKey);
   std::size_t own = 0;
   for (int key : m_TargetKeys)
-    if (IsOwn(key) && ++own > m_ClickKeys.size()) return ButtonOf(key);
+    if (IsOwn(key) && ++own > m_ClickKeys.size()) return ButtonOfKey(key);
   return kNoKey;
 }
 
@@ -80,7 +80,7 @@ bool ClassicsDanceController::CheckInputKeys() {
   auto press = m_ClickKeys.begin();
   for (std::size_t i = 0; i < m_TargetKeys.size() && press != m_ClickKeys.end(); ++i) {
     if (!IsOwn(m_TargetKeys[i])) continue;
-    const int button = ButtonOf(m_TargetKeys[i]);
+    const int button = ButtonOfKey(m_TargetKeys[i]);
     if (!std::ranges::count(*press, button)) {
       ResetKeyRow();
       return false;
@@ -94,7 +94,7 @@ bool ClassicsDanceController::CheckInputKeys() {
 // Show and hide
 
 void ClassicsDanceController::UpdateKeyRowVisibility() {
-  if (IsNoteWithin(kRowLead) == m_ShowNotes) return;
+  if (IsNoteWithinLines(kRowLead) == m_ShowNotes) return;
   m_ShowNotes = !m_ShowNotes;
   ShowNotes(m_ShowNotes);
 }
@@ -119,7 +119,7 @@ void ClassicsDanceController::ShowKeyRow(bool shown) {
     node->SetActive(true);
     m_BeatBar->StartDance();
     m_BeatBar->StartBeat();
-    if (!IsNoteWithin(kRowLead)) return;
+    if (!IsNoteWithinLines(kRowLead)) return;
   }
   m_NotesBackground->node->SetActive(shown);
   for (std::size_t i = 0; i < m_NotesList.size(); ++i) {

@@ -248,7 +248,7 @@ void TaiguDanceController::OnShowTimeFinish() {
 void TaiguDanceController::OnPressKey(Node* go, bool b) {
   SCRIPTED(TaiguDanceController, OnPressKey, go, b);
   if (go != m_LeftBtn.get() && go != m_RightBtn.get()) return;
-  const TouchMoment then(*this);
+  const TouchTimeScope then(*this);
   const bool left = go == m_LeftBtn.get();
   const int hand = left ? kLeft : kRight;
   m_PressTag = b ? m_PressTag | hand : m_PressTag & ~hand;
@@ -314,7 +314,7 @@ void TaiguDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(TaiguDanceController, Replay, recorder);
   DanceController::Replay(recorder);
   while (auto due = recorder->GetSelfHitKeys(m_MusicTime)) {
-    const TouchMoment then = When(due->time);
+    const TouchTimeScope then = When(due->time);
     UpdateHitKeys(due);
   }
 }

@@ -45,7 +45,7 @@ void VosDanceController::CheckInput() {
 }
 
 void VosDanceController::Handle(const Touch& touch) {
-  const TouchMoment then(*this, touch.time);
+  const TouchTimeScope then(*this, touch.time);
   const bool changedKey = HandleTouch(touch.finger, touch.phase, touch.position);
   if (!m_Start || m_IsTest) return;
   m_RecordKeyTime += Time::Frame();
@@ -111,7 +111,7 @@ void VosDanceController::Replay(std::shared_ptr<DanceRecorder> recorder) {
   SCRIPTED(VosDanceController, Replay, recorder);
   DanceController::Replay(recorder);
   while (auto due = recorder->GetSelfHitTouch(m_MusicTime)) {
-    const TouchMoment then = When(due->time);
+    const TouchTimeScope then = When(due->time);
     UpdateReplayKeys(due);
   }
 }

@@ -64,14 +64,14 @@ void VosDanceController::OnPrepareDatas() {
 // Positions
 
 // Slows notes down towards the keys, to compensate for some of the panel's perspective.
-float VosDanceController::CurvedHeight(float ahead) const {
+float VosDanceController::CurvedNoteHeight(float ahead) const {
   const float pace = speed * SpeedRate(), reach = 2 * kCurveDepth / pace;
   return 0.5f * (pace / reach) * (reach + ahead) * (reach + ahead) - kCurveDepth;
 }
 
-float VosDanceController::HeightAt(float ahead) const {
+float VosDanceController::NoteHeight(float ahead) const {
   const float straight = speed * SpeedRate() * ahead;
-  return straight < -2 * kCurveDepth ? straight : CurvedHeight(ahead);
+  return straight < -2 * kCurveDepth ? straight : CurvedNoteHeight(ahead);
 }
 
 Vector3 VosDanceController::PositionAboveKey(DanceKeyIndex key, float height) const {
@@ -167,7 +167,7 @@ void VosDanceController::UpdateTapNote(ShortNote& note) {
                                                 : shortNoteRightPfb;
     note.SetObj(Take(NotePoolOf(note), original.get()), nullptr);
   }
-  note.noteObj->SetLocalPosition(PositionAboveKey(note.keyIndex, HeightAt(LinesUntilDue(note.noteLine))));
+  note.noteObj->SetLocalPosition(PositionAboveKey(note.keyIndex, NoteHeight(LinesUntilDue(note.noteLine))));
   if (!m_Auto || isBomb || note.notestate != NOTESTATE_UNJUDGED || LinesUntilDue(note.noteLine) > 0) return;
   const int finger = AutoPlayFinger(note.keyIndex);
   PressKey(finger, m_Keys.at(finger).get());
@@ -267,20 +267,20 @@ void VosDanceController::UpdateSegment(LongNote& note) {
 
 void VosDanceController::PlaceSegment(LongNote& note, float headLine) {
   const DanceKeyIndex key = note.keyIndex;
-  const float head = HeightAt(headLine - m_JudgeLine);
+  const float head = NoteHeight(headLine - m_JudgeLine);
   if (note.noteObj) {  // a slide's head lies level with its arrow
     const bool slides = note.nextLongNote && headLine + kStepLines == static_cast<float>(note.endLine);
     note.noteObj->SetLocalPosition(
-        PositionAboveKey(key, slides ? HeightAt(headLine + 1 - m_JudgeLine) : head));
+        PositionAboveKey(key, slides ? NoteHeight(headLine + 1 - m_JudgeLine) : head));
   }
   if (Node* bar = note.LineObject1()) {
-    const float top = CurvedHeight(LinesUntilDue(note.endLine - 1));
+    const float top = CurvedNoteHeight(LinesUntilDue(note.endLine - 1));
     bar->SetActive(top > head);
     bar->Need<Sprite>()->SetHeight(static_cast<int>(std::clamp(top - head, 0.0f, 1e9f)));
     bar->SetLocalPosition(PositionAboveKey(key, (head + top) / 2));
   }
   if (note.pointObj1)
-    note.pointObj1->SetLocalPosition(PositionAboveKey(key, HeightAt(LinesUntilDue(note.endLine - 1))));
+    note.pointObj1->SetLocalPosition(PositionAboveKey(key, NoteHeight(LinesUntilDue(note.endLine - 1))));
 
   if (note.notestate == NOTESTATE_INJUDGE) {
     for (Node* part : {note.LineObject2(), note.PointObject2(), note.ArrowObject()}) Hide(part);

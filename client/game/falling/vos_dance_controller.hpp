@@ -95,8 +95,8 @@ class VosDanceController : public DanceController {
   float LinesUntilDue(int line) const { return static_cast<float>(line) - m_JudgeLine; }
 
   float SpeedRate() const { return std::max(m_SpeedRate, 1.0f); }  // recordings may be invalid
-  float CurvedHeight(float ahead) const;                           // height above the keys
-  float HeightAt(float ahead) const;  // like CurvedHeight, but never turns upwards
+  float CurvedNoteHeight(float ahead) const;                       // height above the keys
+  float NoteHeight(float ahead) const;  // like CurvedNoteHeight, but never turns upwards
   Vector3 PositionAboveKey(DanceKeyIndex key, float height) const;
   Node* Make(Node* original, Vector3 pos);
   Node* Take(Pool& pool, Node* original);

@@ -213,7 +213,7 @@ float DanceController::MoveLine(float startline, float ticktime) {
   return startline + ticktime * m_LinePerSecond;
 }
 
-DanceController::TouchMoment::TouchMoment(DanceController& notes, double realTime)
+DanceController::TouchTimeScope::TouchTimeScope(DanceController& notes, double realTime)
     : notes(notes), before(notes.m_JudgeLine, notes.m_MusicTime) {
   if (!notes.m_Start || notes.IsLessonPaused()) return;
   const float later = std::max(static_cast<float>(realTime - notes.lineTime), -kOldestTouch);
@@ -221,8 +221,8 @@ DanceController::TouchMoment::TouchMoment(DanceController& notes, double realTim
   notes.m_MusicTime += later;
 }
 
-DanceController::TouchMoment::TouchMoment(DanceController& notes)
-    : TouchMoment(notes, TimeOfHandledTouch(notes.lineTime)) {}
+DanceController::TouchTimeScope::TouchTimeScope(DanceController& notes)
+    : TouchTimeScope(notes, TimeOfHandledTouch(notes.lineTime)) {}
 
 void DanceController::FinishMusic() {
   SCRIPTED(DanceController, FinishMusic);

@@ -105,22 +105,24 @@ class DanceController : public LuaBehaviour {
   virtual void UpdateScoreComboUI(DanceScore score);
   virtual void UpdateReplayScores(std::shared_ptr<Qm::DanceIntRecords> record);
 
-  // Judges touches at their exact time, since frames are coarse and sometimes long: while a TouchMoment
+  // Judges touches at their exact time, since frames are coarse and sometimes long: while a TouchTimeScope
   // lives, judge line and music time are those of that moment, also for the recording.
   //
-  //   const TouchMoment then(*this, touch.time);  // in a button's handler: TouchMoment then(*this);
-  class TouchMoment {
+  //   const TouchTimeScope then(*this, touch.time);  // in a button's handler: TouchTimeScope then(*this);
+  class TouchTimeScope {
    public:
-    TouchMoment(DanceController& notes, double realTime);
-    explicit TouchMoment(DanceController& notes);  // of the touch that the interface is handling, if any
-    TouchMoment(const TouchMoment&) = delete;
-    ~TouchMoment() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
+    TouchTimeScope(DanceController& notes, double realTime);
+    explicit TouchTimeScope(DanceController& notes);  // of the touch that the interface is handling, if any
+    TouchTimeScope(const TouchTimeScope&) = delete;
+    ~TouchTimeScope() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
 
    private:
     DanceController& notes;
     const std::pair<float, float> before;
   };
-  TouchMoment When(float musicTime) { return {*this, lineTime + musicTime - m_MusicTime}; }  // for playbacks
+  TouchTimeScope When(float musicTime) {
+    return {*this, lineTime + musicTime - m_MusicTime};
+  }                     // for playbacks
   double lineTime = 0;  // the real time that matches `m_JudgeLine`
 
   void Wake() override;

@@ -215,7 +215,7 @@ class DanceGame : public LuaBehaviour, public Ears {
     int CoupleMarkIndex() const;  // red boy, red girl, blue boy, blue girl; -1 for others
   };
   using Marks = std::vector<Ref<Node>>;
-  std::vector<Dancer> TeamDancers() const;
+  std::vector<Dancer> DancersOfBothTeams() const;
   Maybe<SceneController> Stage() const;
   static Maybe<Node> Mark(const Marks& marks, int index);  // none if out of range
   static Vector3 MiddleOfMarks(const Marks& marks, int first);
@@ -242,7 +242,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void BeginShowTime(int key);
   void WalkToShowPlaces();
   void DanceShowTime(int key);
-  void JoinShowTime(int playerId, bool isok);
+  void ShowLateResult(int playerId, bool isok);
   void PlaySoloShowTime(int player, bool isok, float passed);
   int ShowTimeMarkIndex(const Dancer& dancer) const;
   int LadderPlayerId(int side) const;  // 0 if unknown

@@ -47,15 +47,15 @@ void HeldView::Step() {
   control->node->SetPosition(*held + way);
 }
 
-std::optional<HeldView::Extent> HeldView::Measure(const DanceGame& game, const Camera& camera) const {
-  std::optional<Extent> all;
+std::optional<HeldView::DancerBounds> HeldView::Measure(const DanceGame& game, const Camera& camera) const {
+  std::optional<DancerBounds> all;
   for (auto& [id, role] : game.m_Roles) {
     if (!role) continue;
     const Vector3 there = role->GetPosition() - camera.node->Position();
     const float x = glm::dot(there, camera.node->Right()), depth = glm::dot(there, camera.node->Forward());
     const auto board = role->NameBoard();
     const float words = board && board->nameLabel ? static_cast<float>(board->nameLabel->Width()) / 2 : 0;
-    if (!all) all = Extent{x, x, depth, words, words, 0};
+    if (!all) all = DancerBounds{x, x, depth, words, words, 0};
     if (x < all->left) all->left = x, all->leftWords = words;
     if (x > all->right) all->right = x, all->rightWords = words;
     all->depth = std::min(all->depth, depth);
@@ -65,7 +65,7 @@ std::optional<HeldView::Extent> HeldView::Measure(const DanceGame& game, const C
   return all;
 }
 
-Vector3 HeldView::CameraOffsetFor(const Extent& dancers, const Camera& camera) const {
+Vector3 HeldView::CameraOffsetFor(const DancerBounds& dancers, const Camera& camera) const {
   const Vector2 half = InterfaceRoot::Size() / 2.0f;
   // Layout units = `scale` * width / depth.
   const float scale = half.y * camera.viewport.height / std::tan(glm::radians(camera.fieldOfView) / 2);

@@ -13,14 +13,14 @@ class HeldView : public Component {
   void OnEnable() override;
 
  private:
-  struct Extent {                          // bounds of the dancers, seen from the held camera
+  struct DancerBounds {                    // bounds of the dancers, seen from the held camera
     float left = 0, right = 0, depth = 0;  // in world units
     float leftWords = 0, rightWords = 0;   // half the width of the outermost names, in layout units
     float top = 0;                         // top of the names
   };
   void Step();
-  std::optional<Extent> Measure(const DanceGame& game, const Camera& camera) const;
-  Vector3 CameraOffsetFor(const Extent& dancers, const Camera& camera) const;
+  std::optional<DancerBounds> Measure(const DanceGame& game, const Camera& camera) const;
+  Vector3 CameraOffsetFor(const DancerBounds& dancers, const Camera& camera) const;
 
   bool isHeld = false;
   Vector3 way{0};  // offset from the scene's fixed position

@@ -53,7 +53,7 @@ Routine DanceGame::Open(bool couples) {
     return couples ? dancer.CoupleMarkIndex() : dancer.TeamMarkIndex();
   };
   auto present = [&](bool red) {
-    for (auto& dancer : TeamDancers()) {
+    for (auto& dancer : DancersOfBothTeams()) {
       const auto moves = DancerOf(dancer.id);
       const int team = red ? 1 : 2;
       if (dancer.isRed != red)
@@ -67,7 +67,7 @@ Routine DanceGame::Open(bool couples) {
     light->ShowEffect(kTeamSeconds);
   };
   auto lineUp = [&](const Marks& marks) {
-    for (auto& dancer : TeamDancers()) MoveToMark(dancer.role, Mark(marks, markOf(dancer)));
+    for (auto& dancer : DancersOfBothTeams()) MoveToMark(dancer.role, Mark(marks, markOf(dancer)));
     if (m_EffectHeartRed) m_EffectHeartRed->node->SetPosition(MiddleOfMarks(marks, 0) + m_EffectHeartOffset);
     if (m_EffectHeartBlue)
       m_EffectHeartBlue->node->SetPosition(MiddleOfMarks(marks, 2) + m_EffectHeartOffset);
@@ -83,7 +83,7 @@ Routine DanceGame::Open(bool couples) {
   co_await Seconds(kTeamSeconds);
   CameraControl::Instance->StartTeam();
   lineUp(end);
-  for (auto& dancer : TeamDancers()) {
+  for (auto& dancer : DancersOfBothTeams()) {
     if (Node* mark = couples ? Mark(end, markOf(dancer)) : nullptr)
       dancer.role->node->SetRotation(mark->Rotation());
     if (!dancer.isRed) DancerOf(dancer.id)->StopTeamOpen();

@@ -34,7 +34,7 @@ int DanceGame::Dancer::CoupleMarkIndex() const {
   return (gender == Gender::Girl) + (isRed ? 0 : 2);
 }
 
-std::vector<DanceGame::Dancer> DanceGame::TeamDancers() const {
+std::vector<DanceGame::Dancer> DanceGame::DancersOfBothTeams() const {
   std::vector<Dancer> all;
   int reds = 0, blues = 0;
   for (auto [slot, id] : m_SlotSn) {
@@ -103,7 +103,7 @@ void DanceGame::OnShowTime(int playerId, int index, bool isok, bool isfinal) {
   if (begins && key > showtimenum)
     BeginShowTime(key);
   else if (key == showtimenum && inShowTime)
-    JoinShowTime(playerId, isok);
+    ShowLateResult(playerId, isok);
 }
 
 void DanceGame::BeginShowTime(int key) {
@@ -139,7 +139,7 @@ void DanceGame::BeginShowTime(int key) {
 void DanceGame::WalkToShowPlaces() {
   const Marks& marks = Stage()->positionsTeamShowTime;
   if (m_TeamMode == kTeams || m_TeamMode == kCouples) {
-    for (auto& dancer : TeamDancers()) Walk(dancer.role, Mark(marks, ShowTimeMarkIndex(dancer)));
+    for (auto& dancer : DancersOfBothTeams()) Walk(dancer.role, Mark(marks, ShowTimeMarkIndex(dancer)));
     MoveHearts(marks);
   } else if (Node* front = IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER) ? Mark(marks, 0) : nullptr) {
     const int ids[] = {LadderPlayerId(0), LadderPlayerId(1)};
@@ -176,7 +176,7 @@ void DanceGame::DanceShowTime(int key) {
       teams[m_RoleDatas[id]->mTeamIdx] = false;
   }
   if (m_TeamMode != kTeams && m_TeamMode != kCouples) return;
-  for (auto& dancer : TeamDancers()) {
+  for (auto& dancer : DancersOfBothTeams()) {
     const auto moves = DancerOf(dancer.id);
     if (!teams[dancer.isRed ? TEAM_RED : TEAM_BLUE])
       moves->PlayFailShowTime(isLastShowTime, m_ShowtimeTime, passed);
@@ -188,13 +188,13 @@ void DanceGame::DanceShowTime(int key) {
   }
 }
 
-void DanceGame::JoinShowTime(int playerId, bool isok) {
+void DanceGame::ShowLateResult(int playerId, bool isok) {
   const float passed = MusicTime(*this) - lastShowTime;
   if (IsAlone()) return PlaySoloShowTime(playerId, isok, passed);
   if (isok || !m_RoleDatas.contains(playerId)) return;
   const auto team = m_RoleDatas[playerId]->mTeamIdx;
   if (!std::exchange(teamshowtime[showtimenum][team], false)) return;
-  for (auto& dancer : TeamDancers())
+  for (auto& dancer : DancersOfBothTeams())
     if (dancer.isRed == (team == TEAM_RED)) PlaySoloShowTime(dancer.id, false, passed);
 }
 
@@ -213,11 +213,11 @@ void DanceGame::OnShowTimeFinish() {
     if (mark) Turn(role, mark->Angles());
   };
   if (m_TeamMode == kCouples && !isLastShowTime) {
-    for (auto& dancer : TeamDancers())
+    for (auto& dancer : DancersOfBothTeams())
       goBack(dancer.role, Mark(stage->positionsCouple, dancer.CoupleMarkIndex()));
     MoveHearts(stage->positionsCouple);
   } else if (m_TeamMode == kTeams && !isLastShowTime) {
-    for (auto& dancer : TeamDancers())
+    for (auto& dancer : DancersOfBothTeams())
       Walk(dancer.role, Mark(stage->positionsTeam, ShowTimeMarkIndex(dancer)));
   } else if (IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER)) {
     for (int side : {0, 1})

@@ -34,7 +34,7 @@ constexpr const char *kList = "Bord/Scroll View", *kRow = "Bord/Scroll View/Grid
 constexpr const char* kLocks[] = {"Top/Diffs/XinShouMask_1", "Top/Diffs/XinShouMask_2"};
 
 // Returns an empty row, without a picture, for an unknown scene.
-Qm::SceneInfo SceneOf(int id) {
+Qm::SceneInfo FindSceneRow(int id) {
   auto& scenes = *DataManager::Instance()._sceneDatas;
   return scenes.ContainsKey(id) ? *scenes.GetUnit(id) : Qm::SceneInfo();
 }
@@ -122,7 +122,7 @@ void DanceSettingWindow::UpdateUI() {
   ShowSelectedToggle(kSpeedToggles, m_Speed);
   ShowMode();
   ShowScene();
-  ShowStars();
+  UpdateStarGift();
   UpdateSongList();
 }
 
@@ -148,7 +148,7 @@ void DanceSettingWindow::ShowMode() {
 }
 
 void DanceSettingWindow::ShowScene() {
-  const Qm::SceneInfo scene = SceneOf(m_Scene);
+  const Qm::SceneInfo scene = FindSceneRow(m_Scene);
   const std::string picture = _randScene ? "pic_changjing2" : scene.thumbnail;
   GetChildComponent<Image>("Left/SelectScene/Texture")
       ->SetTexture(picture.empty() ? nullptr : LoadPicture("ScenePreview/" + picture));
@@ -160,14 +160,14 @@ void DanceSettingWindow::ShowScene() {
   GetChild("Left/SelectScene/WeddingTag")->SetActive(scene.jurisdiction >= kForCouples);
 }
 
-void DanceSettingWindow::ShowStars() {
+void DanceSettingWindow::UpdateStarGift() {
   GetChild("Bottom/StarGift")->SetActive(!_randMode && teamMode == 0);
   ShowStarGift(*GetChild("Bottom/StarGift"), _gameMode);
 }
 
 void DanceSettingWindow::OnRoomStarGetRes(const Bytes& stream) {
   SCRIPTED(DanceSettingWindow, OnRoomStarGetRes, stream);
-  ShowStars();
+  UpdateStarGift();
 }
 
 // The list
@@ -239,7 +239,7 @@ void DanceSettingWindow::OnSelectSong(Value row) {
 // Draws a mode that the song fits; if there is none, keeps the last one drawn.
 void DanceSettingWindow::ChooseRandomModeFor(DanceSongData& song) {
   const bool isNewcomer = RoleManager::Instance().InNewerChannel();
-  for (int other : RandomDraws(kModes, kModes)) {
+  for (int other : DistinctRandomNumbers(kModes, kModes)) {
     const bool isTooHard =
         isNewcomer && song.GetSongLevel(_gameMode, m_Diff) > MusicManager::kHardestForNewcomers;
     if (song.IsInModel(_gameMode) && !isTooHard) return;
@@ -341,7 +341,7 @@ void DanceSettingWindow::StopSongPreview() {
 // Leaving
 
 bool DanceSettingWindow::MayUseScene() {
-  const int jurisdiction = SceneOf(m_Scene).jurisdiction;
+  const int jurisdiction = FindSceneRow(m_Scene).jurisdiction;
   auto me = RoleManager::Instance().SelfData();
   TopUI& top = TopUI::Instance();
   if (jurisdiction >= kForCouples) {

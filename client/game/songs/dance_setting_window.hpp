@@ -47,7 +47,7 @@ class DanceSettingWindow : public UIWindow {
   void BindControls();  // binds all controls that need no room
   void ShowSelectedToggle(const char* toggles, int chosen);
   void ShowMode();
-  void ShowStars();
+  void UpdateStarGift();
   void ShowSongs(const MusicManager::DanceSongs& songs);  // null is the row for a random song
   void Select(DanceSongItem* row);
 

@@ -9,7 +9,7 @@ void ShowStarGift(Node& button, Qm::GAMEMODE mode) {
   int reward = 0;
   const int stars = music.GetModeSongStars(mode);
   const int needed = DataManager::Instance()._starRewardDatas->GetNextNeedStar(mode, stars, reward);
-  const bool waits = reward != 0 && stars >= needed && !music.HasStarReward(reward);
+  const bool waits = reward != 0 && stars >= needed && !music.IsStarRewardTaken(reward);
   button.Need("LabelStarNum")->Need<Label>()->SetText(Format("{0}/{1}", stars, needed));
   button.Need("SpriteGift")->SetActive(!waits);
   button.Need("SpriteGift_2")->SetActive(waits);

@@ -81,7 +81,7 @@ void StarRewardItem::Init(Qm::GAMEMODE mode, std::shared_ptr<Qm::StarReward> rew
   int nextId = 0;
   const int stars = MusicManager::Instance().GetModeSongStars(mode);
   const int needed = DataManager::Instance()._starRewardDatas->GetNextNeedStar(mode, stars, nextId);
-  const bool isClaimed = MusicManager::Instance().HasStarReward(reward->id);
+  const bool isClaimed = MusicManager::Instance().IsStarRewardTaken(reward->id);
   m_CanGet = stars >= needed && !isClaimed && nextId == reward->id;
   GetChild("HasGet")->SetActive(isClaimed);
   GetChild("Canget")->SetActive(m_CanGet);

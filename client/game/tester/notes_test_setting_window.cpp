@@ -38,7 +38,7 @@ void NotesTestSettingWindow::OnOpen(Args pars) {
 void NotesTestSettingWindow::UpdateUI() {
   SCRIPTED(NotesTestSettingWindow, UpdateUI);
   ShowMode();
-  ShowStars();
+  UpdateStarGift();
   UpdateSongList();
 }
 

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kFingers = 8, kFirstThatStays = 4, kTalks = 4;
 
-int ScaleRate(int rate, float speed) {
+int RateAtSpeed(int rate, float speed) {
   return static_cast<int>(std::lround(static_cast<float>(rate) * speed));
 }
 
@@ -107,7 +107,7 @@ void DanceMovieFinger::setSpeed(float sp) {
   SCRIPTED(DanceMovieFinger, setSpeed, sp);
   if (!activespAnim) return;
   const int own = ownRates.try_emplace(_cfg.type, activespAnim->framesPerSecond).first->second;
-  activespAnim->framesPerSecond = std::max(1, ScaleRate(own, _speed = sp));
+  activespAnim->framesPerSecond = std::max(1, RateAtSpeed(own, _speed = sp));
 }
 
 void DanceMovieFinger::beginMove() {
@@ -160,7 +160,7 @@ void DanceMovieTalk::TimerCallBack(Args pars) {
 
 void DanceMovieTalk::setSpeed(float sp) {
   SCRIPTED(DanceMovieTalk, setSpeed, sp);
-  _labeleffect->charactersPerSecond = ScaleRate(ownRate, _speed = sp);
+  _labeleffect->charactersPerSecond = RateAtSpeed(ownRate, _speed = sp);
   _labeleffect->Restart();
 }
 

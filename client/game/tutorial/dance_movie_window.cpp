@@ -60,7 +60,7 @@ Vector2 DanceMovieWindow::FrameSize() {
   return Vector2(frame->Width(), frame->Height());
 }
 
-CoordinateConver& DanceMovieWindow::Converter() {
+CoordinateConver& DanceMovieWindow::CoordinateConverter() {
   if (!_conver) _conver = std::make_shared<CoordinateConver>(Root.get(), FrameSize().x, FrameSize().y);
   return *_conver;
 }
@@ -71,7 +71,7 @@ void DanceMovieWindow::loadconfig() {
   for (auto& row : LocalDanceMovieConfigFile("DanceMovie.csv").GetCfg()) {
     if (row->mode != DanceMovieConfigCell::NameOf(_gametype)) continue;
     try {
-      _cfgcells.push_back(DanceMovieConfigCell::Read(*row, _gametype, Converter()));
+      _cfgcells.push_back(DanceMovieConfigCell::Read(*row, _gametype, CoordinateConverter()));
     } catch (const std::exception& error) {
       LogError(Format("cue {0} at {1} of {2}: {3}", row->uiname, row->time, row->mode, error.what()));
     }
@@ -159,9 +159,9 @@ void DanceMovieWindow::checkTool(Node* go, bool press) {
     label->node->SetActive(true);
     label->SetText(Format(Helper::GetLanguage("lesson_film_pointer"), static_cast<int>(point.x + 0.5f),
                           static_cast<int>(point.y + 0.5f), frame.x, frame.y, _totaltime));
-    Converter().setWindowSize(frame);
+    CoordinateConverter().setWindowSize(frame);
     GetChild("bg/Sprite")->SetActive(true);
-    GetChild("bg/Sprite")->SetLocalPosition(Converter().getPosition(kBottomLeft, point.x, point.y));
+    GetChild("bg/Sprite")->SetLocalPosition(CoordinateConverter().getPosition(kBottomLeft, point.x, point.y));
   }
   if (Input::KeyDown(static_cast<Key>('z')))
     Screen::Shot().Save(Format("{0}{1}.png", GameRecordManager::Instance().savePath, ++_increasenum));

@@ -29,7 +29,7 @@ class DanceMovieWindow : public UIWindow {
   DanceMovieAction* getfreeActionCell2Work(DanceMovieConfigCell::UIName name);
   void DestroyCallBack(DanceMovieAction* cell);
   Vector2 FrameSize();
-  CoordinateConver& Converter();
+  CoordinateConver& CoordinateConverter();
 
   DanceMovieConfigCell::GameType _gametype{};
   Held<CoordinateConver> _conver;

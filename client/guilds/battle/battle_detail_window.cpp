@@ -41,7 +41,7 @@ constexpr int kModesInFamily = 100;
 const std::string kTitle = "mask/cc/title/", kArena = "DanceGameArenaStageWindow";
 
 int Self() { return RoleManager::Instance().UID(); }
-int OwnGuild() { return GuildManager::Instance().SelfGuildId; }
+int OwnGuildId() { return GuildManager::Instance().SelfGuildId; }
 int Number(const char* key) { return Helper::GetGlobalConfig(key); }
 
 }  // namespace
@@ -162,12 +162,12 @@ void GuildBattleBatDetailWindow::onGuildBattleSignInfoRes(const Bytes& ms) {
 
 int GuildBattleBatDetailWindow::GetRedTeam() {
   SCRIPTED(GuildBattleBatDetailWindow, GetRedTeam);
-  return std::min(OwnGuild(), _songInfo->guildid);
+  return std::min(OwnGuildId(), _songInfo->guildid);
 }
 
 int GuildBattleBatDetailWindow::GetBlueTeam() {
   SCRIPTED(GuildBattleBatDetailWindow, GetBlueTeam);
-  return std::max(OwnGuild(), _songInfo->guildid);
+  return std::max(OwnGuildId(), _songInfo->guildid);
 }
 
 void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
@@ -178,10 +178,10 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
   if (!IsOpen()) return;
   if (starts) return FetchRuns(answer->usersonginfo);
   if (!answer->guildid) {
-    if (!OwnGuild())  // kicked during the dance
+    if (!OwnGuildId())  // kicked during the dance
       TopUI::Instance().ShowTip(Texts::kNoGuild);
     else if (_signInfo &&
-             !std::ranges::count(_signInfo->guildinfo, OwnGuild(), &GuildBattleSignedGuild::guildid))
+             !std::ranges::count(_signInfo->guildinfo, OwnGuildId(), &GuildBattleSignedGuild::guildid))
       Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_BATTLE_MODIFY_MEMBER_NOSIGNED);
     else
       TopUI::Instance().ShowTip(kNoRival);
@@ -199,7 +199,7 @@ void GuildBattleBatDetailWindow::onGuildBattleSongInfoRes(const Bytes& ms) {
 
 void GuildBattleBatDetailWindow::ShowSide(bool isLeft) {
   const int guild = isLeft ? GetRedTeam() : GetBlueTeam();
-  const bool isOwn = guild == OwnGuild();
+  const bool isOwn = guild == OwnGuildId();
   auto& own = GuildManager::Instance().MyGuild();
   const int badge = isOwn ? own.icon : _songInfo->guildicon;
   auto& icon = isLeft ? _leftIconTex : _rightIconTex;
@@ -254,7 +254,7 @@ int GuildBattleBatDetailWindow::GetSongState(int songid) {
   SCRIPTED(GuildBattleBatDetailWindow, GetSongState, songid);
   int state = 1;
   for (auto& run : _songInfo->usersonginfo)
-    if (run->id == songid) state = std::max(state, run->guildid == OwnGuild() ? 3 : 2);
+    if (run->id == songid) state = std::max(state, run->guildid == OwnGuildId() ? 3 : 2);
   return state;
 }
 
@@ -332,5 +332,5 @@ void GuildBattleBatDetailWindow::onXxClick(Song song) {
   SCRIPTED(GuildBattleBatDetailWindow, onXxClick, song);
   if (GetSongState(song->id) != 3) return TopUI::Instance().ShowTip(kNothingToTell);
   const auto best = GuildBattleMgr::Instance().GetSortUserSongInfo(_songInfo->usersonginfo, song->id);
-  UIManager::OpenWindow("GuildBattleSongDetailWindow", {song, best, OwnGuild() < _songInfo->guildid});
+  UIManager::OpenWindow("GuildBattleSongDetailWindow", {song, best, OwnGuildId() < _songInfo->guildid});
 }

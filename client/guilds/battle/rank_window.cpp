@@ -60,7 +60,7 @@ MAY_BE_NONE(GuildBattleRankWindow, _rankinfo);
 
 namespace {
 enum Language { kNoPlace = 4277 };
-int OwnGuild() { return GuildManager::Instance().SelfGuildId; }
+int OwnGuildId() { return GuildManager::Instance().SelfGuildId; }
 }  // namespace
 
 void GuildBattleRankWindow::OnInit() {
@@ -94,7 +94,7 @@ void GuildBattleRankWindow::OnOpen(Args pars) {
 
 void GuildBattleRankWindow::AskForRanking() {
   _applists.clear();  // lost answers will never come
-  if (OwnGuild() < 1) {
+  if (OwnGuildId() < 1) {
     Client::Send<CS_PacketGuildMyAppListReq>();
     Client::Send<CS_PacketGuildListReq>();
   }
@@ -119,12 +119,12 @@ void GuildBattleRankWindow::onGuildBattleRankInfoRes(const Bytes& ms) {
 void GuildBattleRankWindow::setMineData() {
   SCRIPTED(GuildBattleRankWindow, setMineData);
   auto& manager = GuildManager::Instance();
-  const bool isIn = OwnGuild() > 0 && manager.SelfGuildInfoDetail;
+  const bool isIn = OwnGuildId() > 0 && manager.SelfGuildInfoDetail;
   _hasguild->SetActive(isIn);
   _noguild->SetActive(!isIn);
   if (!isIn) return;
   const auto& guilds = _rankinfo->guildinfo;
-  const auto own = std::ranges::find(guilds, OwnGuild(), &GuildBattleSignedGuild::guildid);
+  const auto own = std::ranges::find(guilds, OwnGuildId(), &GuildBattleSignedGuild::guildid);
   const bool isRanked = own != guilds.end();
   _guildrank->SetText(isRanked ? std::to_string(own - guilds.begin() + 1) : Helper::GetLanguage(kNoPlace));
   _guildscore->SetText(std::to_string(isRanked ? (*own)->point : 0));
@@ -145,12 +145,12 @@ void GuildBattleRankWindow::setCell(ElementBase* cell) {
   BattleParts::Write(row, "lv", Format("Lv.{0}", guild->level));
   BattleParts::Write(row, "num", std::to_string(guild->point));
   BattleParts::Write(row, "renshu", Format("{0}/{1}", guild->curmember, guild->maxmember));
-  const int state = OwnGuild() > 0 ? static_cast<int>(kUnknown) : GetGuildAppState(guild->guildid);
+  const int state = OwnGuildId() > 0 ? static_cast<int>(kUnknown) : GetGuildAppState(guild->guildid);
   const bool hasApplied = IsGuildHasApp(guild->guildid);
   row->Need("btn")->SetActive(state == kMustAsk && !hasApplied);
   row->Need("btn2")->SetActive(state == kMustAsk && hasApplied);
   row->Need("btn3")->SetActive(state == kIsOpen);
-  row->Need("bg2")->SetActive(guild->guildid == OwnGuild());
+  row->Need("bg2")->SetActive(guild->guildid == OwnGuildId());
   GuildEmblem::Show(row->Need("guild/icon")->Need<Image>(), guild->icon);
   auto onTap = [row](const char* part, auto step) {
     Listener::Get(row->Need(part))->SetClick([step](Node*) { step(); });

@@ -27,7 +27,7 @@ std::string DescribePresent(const ItemPresent& present) {
                 ItemDataManager::GetPlayerNameColorStr(), Replace(present.nick, "[", "("),
                 ItemDataManager::GetQualityColorStr(item->Quality), present.itemcnt, item->Name,
                 std::int64_t{item->Value} * present.itemcnt, age,
-                unit == Texts::kDays ? DayWord(age) : Helper::GetLanguage(unit));
+                unit == Texts::kDays ? DayOrDays(age) : Helper::GetLanguage(unit));
 }
 
 }  // namespace

@@ -54,14 +54,14 @@ void AnchorSelectSongWindow::RequestSong() {
 
 void AnchorSelectSongWindow::OnClickSelectSong() {
   SCRIPTED(AnchorSelectSongWindow, OnClickSelectSong);
-  if (!HasChoice()) return;
+  if (!CheckSongSelected()) return;
   if (!IsAnchor()) return RequestSong();
   RunWithMicrophone([song = _selectSong->Song()] { Room::AnchorSelectSongReq(song); });
 }
 
 void AnchorSelectSongWindow::OnClickOtherSelectSong() {
   SCRIPTED(AnchorSelectSongWindow, OnClickOtherSelectSong);
-  if (!HasChoice()) return;
+  if (!CheckSongSelected()) return;
   if (RoleManager::Instance().SelfData()->Diamond < anchor->mcash)
     return TopUI::Instance().ShowTip(Texts::kTooFewDiamonds);
   RequestSong();

@@ -131,7 +131,7 @@ void SingController::OnDestroy() {
 
 void SingController::StopRound() {
   _isfinish = true;
-  if (IsLiveSinger()) microphoneLevel.Save();
+  if (IsLiveSinger()) microphoneCalibration.Save();
   StopMicrophone();
   if (IsLiveSinger() && _room->_micRecord) _room->_micRecord->StopRecord();  // a script may have started it
   if (receiver) receiver->Silence();

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/karaoke/round/sing_lyric.hpp"
 #include "client/karaoke/round/sing_note.hpp"
-#include "client/karaoke/voice/microphone_level.hpp"
+#include "client/karaoke/voice/microphone_calibration.hpp"
 #include "client/karaoke/voice/voice_controller.hpp"
 #include "engine/base/held.hpp"
 #include "engine/sound/clock_drift.hpp"
@@ -123,7 +123,7 @@ class SingController : public VoiceController {
   void StartDance();
 
   Held<SingGameRecorder> recorder;
-  MicrophoneLevel microphoneLevel;
+  MicrophoneCalibration microphoneCalibration;
   bool waitsForFiles = false, _startDance = false, _showScore = false, _countDownFinish = false;
   bool isWithoutVoice = false;
   double openedAt = 0, songBegan = 0, _beginTime = 0, pauseTime = 0;

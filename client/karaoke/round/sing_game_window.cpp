@@ -38,7 +38,7 @@ class SingGameWindow : public SongWindow {
     std::uint32_t sound;
     int tip;
   };
-  bool MayVote();
+  bool StartVoteCooldown();
   void ShowVote(const Vote& vote, int count, int slot);
 };
 
@@ -115,7 +115,7 @@ void SingGameWindow::OnClickDanmu() {
 
 // Likes
 
-bool SingGameWindow::MayVote() {
+bool SingGameWindow::StartVoteCooldown() {
   if (std::exchange(_isCD, true)) return TopUI::Instance().ShowTip(kWaitToVote), false;
   cdTime = Helper::GetGlobalConfig("COMMENT_CD");
   TimerManager::Instance().AddTimer(static_cast<float>(cdTime), {this, &SingGameWindow::FinishCD});
@@ -128,13 +128,13 @@ bool SingGameWindow::MayVote() {
 void SingGameWindow::OnClickLike() {
   SCRIPTED(SingGameWindow, OnClickLike);
   SecondTaps::Ignore();
-  if (MayVote()) Client::Send<Qm::CS_PacketRoomPraiseReq>();
+  if (StartVoteCooldown()) Client::Send<Qm::CS_PacketRoomPraiseReq>();
 }
 
 void SingGameWindow::OnClickDislike() {
   SCRIPTED(SingGameWindow, OnClickDislike);
   SecondTaps::Ignore();
-  if (MayVote()) Client::Send<Qm::CS_PacketRoomNegativeReq>();
+  if (StartVoteCooldown()) Client::Send<Qm::CS_PacketRoomNegativeReq>();
 }
 
 void SingGameWindow::LikeRes(const Bytes& stream) {

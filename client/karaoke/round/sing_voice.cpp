@@ -69,7 +69,7 @@ std::optional<float> SingController::WantedLoudness() const {
 
 void SingController::UpdateVolume(float volume) {
   SCRIPTED(SingController, UpdateVolume, volume);
-  if (IsLiveSinger()) volume = microphoneLevel.ScaleReading(volume, WantedLoudness());
+  if (IsLiveSinger()) volume = microphoneCalibration.ScaleReading(volume, WantedLoudness());
   const float share = std::clamp((volume - MINI_VOLUME) / MAX_VOLUME, 0.0f, 1.0f);
   _voiceChanel = kTopLane * share;
   const Vector3 foot = _notePoses.at(0)->LocalPosition(), top = _notePoses.back()->LocalPosition();

@@ -19,7 +19,7 @@ void SingSelectSongWindow::OnClickSelectSong() {
   SCRIPTED(SingSelectSongWindow, OnClickSelectSong);
   constexpr int kGetItFirst = 2224;
   auto room = Room::CurrentRoom();
-  if (!room || !HasChoice()) return;
+  if (!room || !CheckSongSelected()) return;
   if (!_selectSong->HasDownload()) return TopUI::Instance().ShowTip(kGetItFirst);
   const int song = _selectSong->Song();
   if (!ListsGuideSong()) return RunWithMicrophone([song] { Room::SelectSongReq(song); });

@@ -151,7 +151,7 @@ void SongShelfWindow::OnSelectSongItem(SingSongItem* item) {
   SoundController::Instance->StartRoutine(kPreview, item->Song());
 }
 
-bool SongShelfWindow::HasChoice() {
+bool SongShelfWindow::CheckSongSelected() {
   if (!_selectSong) TopUI::Instance().ShowTip(kChooseOne);
   return static_cast<bool>(_selectSong);
 }

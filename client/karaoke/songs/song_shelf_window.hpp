@@ -27,7 +27,7 @@ class SongShelfWindow : public UIWindow {
 
  protected:
   virtual bool ListsGuideSong() { return false; }
-  bool HasChoice();  // shows a tip if no song is selected
+  bool CheckSongSelected();  // shows a tip if no song is selected
   // Runs `step` and closes the window, if recording is permitted and the window still open.
   void RunWithMicrophone(std::function<void()> step);
 

@@ -19,7 +19,7 @@ void ChatManager::StopAutoLaba() {
 }
 
 // Sends the next automatic horn when it is due. onDaLaBaRes stops them if the server refuses one.
-void ChatManager::UpdateAutoHorn(float seconds) {
+void ChatManager::SendDueAutoHorn(float seconds) {
   if ((lastAutoLabaTime -= seconds) > 0) return;
   if (autoLabaCount <= 0) return StopAutoLaba();
   lastAutoLabaTime = static_cast<float>(Helper::GetGlobalConfig("AUTO_HORN_SECONDS"));

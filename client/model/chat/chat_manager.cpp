@@ -97,7 +97,7 @@ void ChatManager::AppReset(Args pars) {
 
 void ChatManager::Update(float t) {
   SCRIPTED(ChatManager, Update, t);
-  if (isAutoLaba) UpdateAutoHorn(t);
+  if (isAutoLaba) SendDueAutoHorn(t);
   if (saveIn && (*saveIn -= t) <= 0) FlushLog();
 }
 

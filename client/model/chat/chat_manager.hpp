@@ -159,14 +159,14 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void CheckUnansweredHorns(const Bytes& ownRecord);
   void ConfirmOrRestoreDraft(ChatChannel channel, Qm::ret_error_code code);
   void RestoreUnansweredDrafts();
-  void UpdateAutoHorn(float seconds);
+  void SendDueAutoHorn(float seconds);
   void Keep(const ChatMessage::Ptr& line);
   void Announce(const ChatMessage::Ptr& line);  // stores `line` and notifies views
   void Notice(std::string content);
   void ForgetSilentUsers();
-  void UpdateFriends(const Bytes& list);
+  void UpdateFriendSummaries(const Bytes& list);
   template <class List>
-  void UpdateRoommates(const Bytes& list);
+  void UpdateRoommateNames(const Bytes& list);
   void UpdateName(int usersn, const std::string& name);
   std::vector<int> RecentPartners();  // partners whose conversations the log keeps
 

@@ -7,7 +7,7 @@ namespace {
 constexpr std::size_t kLongestLine = 600, kLongestNick = 24;  // a face takes up to seven characters
 constexpr std::size_t kBytesOfCharacter = 4;
 
-std::u32string Printable(std::string_view text, std::size_t most) {
+std::u32string PrintableCharacters(std::string_view text, std::size_t most) {
   std::u32string characters = Decode(text.substr(0, most * kBytesOfCharacter));
   std::erase_if(characters, [](char32_t each) { return each < ' '; });
   if (characters.size() > most) characters.resize(most);
@@ -26,11 +26,11 @@ KNOWN_AS(ScriptsChatText, "ChatText");
 METHODS(ScriptsChatText, Line, Nick);
 
 std::string ChatText::Line(std::string_view text) {
-  std::string line = EscapeMarkup(Encode(Printable(text, kLongestLine)));
+  std::string line = EscapeMarkup(Encode(PrintableCharacters(text, kLongestLine)));
   if (line.ends_with('[')) line += "\u200B";  // else it would form a tag with a following "[-]"
   return line;
 }
 
 std::string ChatText::Nick(std::string_view nick) {
-  return Replace(Replace(Encode(Printable(nick, kLongestNick)), "[", "("), "]", ")");
+  return Replace(Replace(Encode(PrintableCharacters(nick, kLongestNick)), "[", "("), "]", ")");
 }

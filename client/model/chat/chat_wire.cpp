@@ -52,9 +52,9 @@ void ChatManager::ListenToServer() {
   Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {
     SummaryOf(RoleManager::Instance().UID());  // updates the own name, which may be new
   });
-  Listen<CS_PacketFriendListRes>({this, &ChatManager::UpdateFriends});
-  Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::UpdateRoommates<CS_PacketRoomSlotlistRes>});
-  Listen<CS_PacketBabyInRoomRes>({this, &ChatManager::UpdateRoommates<CS_PacketBabyInRoomRes>});
+  Listen<CS_PacketFriendListRes>({this, &ChatManager::UpdateFriendSummaries});
+  Listen<CS_PacketRoomSlotlistRes>({this, &ChatManager::UpdateRoommateNames<CS_PacketRoomSlotlistRes>});
+  Listen<CS_PacketBabyInRoomRes>({this, &ChatManager::UpdateRoommateNames<CS_PacketBabyInRoomRes>});
   Listen<CS_PacketEnterUserRes>([this](const Bytes& news) {  // also sent when a player's look changes
     const auto player = Message::Read<CS_PacketEnterUserRes>(news)->baseinfo;
     if (player) UpdateName(player->usersn, player->nick);
@@ -63,7 +63,7 @@ void ChatManager::ListenToServer() {
 
 // Updates the names and icons of friends. Only this list is sure to be current: the stored one may be older
 // than their last message.
-void ChatManager::UpdateFriends(const Bytes& list) {
+void ChatManager::UpdateFriendSummaries(const Bytes& list) {
   const auto answer = Message::Read<CS_PacketFriendListRes>(list);
   for (auto& each : answer->info)
     if (userSimpleInfo.contains(each->usersn)) Introduce(*each);
@@ -71,7 +71,7 @@ void ChatManager::UpdateFriends(const Bytes& list) {
 
 // Updates the names of players in the same room.
 template <class List>
-void ChatManager::UpdateRoommates(const Bytes& list) {
+void ChatManager::UpdateRoommateNames(const Bytes& list) {
   const auto answer = Message::Read<List>(list);
   for (auto& slot : answer->userinfo)
     if (slot->baseinfo) UpdateName(slot->baseinfo->usersn, slot->baseinfo->nick);

@@ -114,7 +114,7 @@ bool SocialSystemMgr::DelUserInfoInList(List& list, int usersn) {
   return true;
 }
 
-SocialSystemMgr::List SocialSystemMgr::ListEntriesOfPlayer(int usersn) {
+SocialSystemMgr::List SocialSystemMgr::FindInAllLists(int usersn) {
   List entries;
   for (auto* list : {&friendList, &nearByList, &blackList, &recentlyList, &searchList})
     if (auto entry = FindUserInList(*list, usersn)) entries.push_back(entry);
@@ -123,7 +123,7 @@ SocialSystemMgr::List SocialSystemMgr::ListEntriesOfPlayer(int usersn) {
 
 SocialSystemMgr::Entry SocialSystemMgr::FindUserInfo(int usersn) {
   SCRIPTED(SocialSystemMgr, FindUserInfo, usersn);
-  auto entries = ListEntriesOfPlayer(usersn);
+  auto entries = FindInAllLists(usersn);
   return entries.empty() ? nullptr : entries[0];
 }
 
@@ -299,7 +299,7 @@ void SocialSystemMgr::onUserStatusGetRes(const Bytes& stream) {
   auto answer = Message::Read<CS_PacketGetUserStatusRes>(stream);
   if (!Succeeded(answer->res)) return;
   for (auto& state : answer->info)
-    for (auto& entry : ListEntriesOfPlayer(state->usersn))
+    for (auto& entry : FindInAllLists(state->usersn))
       entry->status = state->status, entry->roomid = state->roomno;
 }
 
@@ -307,7 +307,7 @@ void SocialSystemMgr::OnUserListRes(const Bytes& stream) {
   SCRIPTED(SocialSystemMgr, OnUserListRes, stream);
   auto answer = Message::Read<CS_PacketUserlistRes>(stream);
   for (auto& player : answer->userinfo)
-    for (auto& entry : ListEntriesOfPlayer(player->usersn)) entry->level = player->level;
+    for (auto& entry : FindInAllLists(player->usersn)) entry->level = player->level;
 }
 
 void SocialSystemMgr::onAddFriendNotice(const Bytes& stream) {

@@ -97,7 +97,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
 
  private:
   List WithoutBlocked(List list);
-  List ListEntriesOfPlayer(int usersn);  // the player's first entry in each list
+  List FindInAllLists(int usersn);  // the player's first entry in each list
   void Remember(Entry contact);
   bool ReadDeviceLocation();
 };

@@ -26,12 +26,12 @@ constexpr int kFirstIgnoredCode = 70000, kLastIgnoredCode = 70004;
 // Item sub-types. Most others in use are listed under "Things" in docs/changing.md.
 constexpr int kCoupon = 304, kWing = 201, kMount = 911, kThrone = 912, kPersonalBoard = 336;
 
-std::shared_ptr<Item> ItemOf(int id) { return ItemDataManager::Instance().GetItem(id); }
+std::shared_ptr<Item> ItemByCode(int id) { return ItemDataManager::Instance().GetItem(id); }
 bool IsOfType(const Item& item, BIGTYPE type) { return item.Type == static_cast<int>(type); }
 bool IsOneOf(int value, std::initializer_list<int> list) {
   return std::find(list.begin(), list.end(), value) != list.end();
 }
-bool IsCounted(int id) { return ItemOf(id)->BagType == static_cast<unsigned>(BagType::NUM); }
+bool IsCounted(int id) { return ItemByCode(id)->BagType == static_cast<unsigned>(BagType::NUM); }
 bool Expires(const Item& item) { return item.BagType == static_cast<unsigned>(BagType::TIME); }
 
 }  // namespace
@@ -58,7 +58,7 @@ void BagDataManager::ResetBag(std::vector<std::shared_ptr<Qm::PacketItemInfo>> i
   bag = {};
   fragments = {};
   for (auto& info : items) {
-    auto item = ItemOf(info->itemcode);
+    auto item = ItemByCode(info->itemcode);
     std::int64_t number =
         Expires(*item) ? std::int64_t(std::uint32_t(info->expireddate)) : std::int64_t(info->itemcnt);
     (IsOfType(*item, BIGTYPE::BIGTYPE_FRAG) ? fragments : bag).Set({info->itemcode, number});
@@ -131,7 +131,7 @@ bool BagDataManager::CheckHasItem(int id) {
   SCRIPTED(BagDataManager, CheckHasItem, id);
   auto* entry = bag.Find(id);
   if (!entry) return false;
-  return Expires(*ItemOf(id)) ? entry->Number != 0 : entry->Number > 0;
+  return Expires(*ItemByCode(id)) ? entry->Number != 0 : entry->Number > 0;
 }
 
 int BagDataManager::GetItemNum(int id) {
@@ -155,7 +155,7 @@ std::string BagDataManager::CountItem(int id) {
 bool BagDataManager::CheckHasItemType(int type) {
   SCRIPTED(BagDataManager, CheckHasItemType, type);
   return std::any_of(bag.entries.begin(), bag.entries.end(),
-                     [=](auto& entry) { return entry.Number != 0 && ItemOf(entry.ID)->Type == type; });
+                     [=](auto& entry) { return entry.Number != 0 && ItemByCode(entry.ID)->Type == type; });
 }
 
 int BagDataManager::GetForeverWingCount() {
@@ -176,7 +176,7 @@ template <class F>
 BagDataManager::List BagDataManager::Where(F test, bool sorted) {
   List found;
   for (auto& entry : bag.entries)
-    if (test(*ItemOf(entry.ID))) found.push_back(entry);
+    if (test(*ItemByCode(entry.ID))) found.push_back(entry);
   if (sorted) Sort(found, [this](auto& a, auto& b) { return CompareByUse(a, b); });
   return found;
 }

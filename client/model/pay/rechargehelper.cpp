@@ -24,7 +24,7 @@ bool UsesPaymentWaitWindow() {
          edition.sdk() == "kelsdkMyCard";
 }
 
-void AskForBalance(const Json& proof) {
+void SendPaymentProof(const Json& proof) {
   Client::Send<CS_PacketSdkBalanceReq>([&](auto& request) { request.json = Bytes(proof.Write()); });
 }
 
@@ -118,11 +118,11 @@ void rechargehelper::ReflashRecharge(Args args) {
     const auto reply = args.Get<Reply>(0);
     const auto &sdk = sdkhelper::Instance().sdk(), &platform = sdkhelper::Instance().platform();
     const bool isForeign = Helper::IsSdkForeignSdk();
-    if (sdk == "yyb") AskForBalance(reply);
+    if (sdk == "yyb") SendPaymentProof(reply);
     if ((sdk == "9game" || isForeign) && platform == "ios")
-      AskForBalance(Json::Object(
+      SendPaymentProof(Json::Object(
           {{"platform", "apple"}, {"receipt", reply.at("receipt")}, {"ysdkExtInfo", reply.at("cpid")}}));
-    if (reply.contains("sendtoserver") || (isForeign && platform == "android")) AskForBalance(reply);
+    if (reply.contains("sendtoserver") || (isForeign && platform == "android")) SendPaymentProof(reply);
   }
   Client::Send<CS_PacketRechargeInfoReq>();
 }

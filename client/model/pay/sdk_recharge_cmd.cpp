@@ -24,7 +24,7 @@ Json::Members PlayerFields() {
       {"userid", self->ID}, {"username", self->Name}, {"userlv", self->Level}, {"userviplv", self->VIPLevel}};
 }
 
-Json::Members StoreOrderFields(const Qm::CS_PacketCPOrderIDRes& order) {
+Json::Members OrderFieldsForStore(const Qm::CS_PacketCPOrderIDRes& order) {
   const std::string& sdk = sdkhelper::Instance().sdk();
   if (sdk == "9game" || sdk == "wdj" || sdk == "wdj2")
     return {{"url", order.notify_url}, {"sdkaccountid", order.user_info}, {"sign", order.signature}};
@@ -88,7 +88,7 @@ std::string SdkRechargeCmd::RechargeCmd(std::shared_ptr<Qm::RechargeInfo> data, 
   else
     LogError("The server of an order is not listed.");
   Add(command, {{"guildname", ReportData::GuildName()}, {"cpid", cpid}});
-  RunGuarded("the store's part of an order", [&] { Add(command, StoreOrderFields(*res)); });
+  RunGuarded("the store's part of an order", [&] { Add(command, OrderFieldsForStore(*res)); });
   Add(command, {{"zoneId", "1"}, {"saveValue", data->rmb * kTenths}, {"isCanChange", "False"}});
   return command.Write();
 }

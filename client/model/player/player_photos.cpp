@@ -157,7 +157,7 @@ Routine PlayerPhotos::FetchHeadPicture(std::string url, std::string md5, Done do
   done(photo->made);
 }
 
-Routine PlayerPhotos::MakeHeadPicture(std::string file, std::string md5, Done done) {
+Routine PlayerPhotos::LoadHeadPicture(std::string file, std::string md5, Done done) {
   auto photo = std::make_shared<Making>(md5, true, file);
   co_await Make(photo);
   done(photo->made);

@@ -15,7 +15,7 @@ class PlayerPhotos {
   static std::string HeadPicturePath(const std::string& md5);    // empty for an invalid MD5
   static std::shared_ptr<Texture> Head(const std::string& md5);  // none until downloaded
   static Routine FetchHeadPicture(std::string url, std::string md5, Done done);
-  static Routine MakeHeadPicture(std::string file, std::string md5, Done done);
+  static Routine LoadHeadPicture(std::string file, std::string md5, Done done);
 
   static Routine Load(std::string file, std::string md5, Done done);
   static Routine Fetch(std::string url, std::string md5, int owner, Done done);  // via the album's cache

@@ -10,7 +10,7 @@
 
 RECORD(RoleInitialItem);
 FIELDS(RoleInitialItem, Site, Gender, Name, Models);
-FIELDS(RoleManager::InitialSite, site, items);
+FIELDS(RoleManager::InitialPart, site, items);
 FIELDS(RoleMotion, WALK, STANDBY, FLY, SIT1, SIT2, TANGYI1, TANGYI2, MUMA1, MUMA2, WAWAL, WAWAR, SWIM1, SWIM2,
        SWIM4, HOUSESIT1, HOUSESIT3, HOUSEBED, HOUSEBED_L, HOUSEBED_R);
 CLASS(RoleManager, LuaObjectBase);
@@ -113,9 +113,9 @@ std::shared_ptr<Material> RoleManager::HeadMask() {
 
 // Starting outfits
 
-std::vector<RoleManager::InitialSite> RoleManager::GetInitialItems(Gender gender) {
+std::vector<RoleManager::InitialPart> RoleManager::GetInitialItems(Gender gender) {
   SCRIPTED(RoleManager, GetInitialItems, gender);
-  std::vector<InitialSite> sites;
+  std::vector<InitialPart> sites;
   for (auto [id, row] : DataManager::Instance()._roleInitialDatas->GetUnits()) {
     auto item = std::make_shared<RoleInitialItem>(static_cast<::Gender>(row->sex),
                                                   static_cast<RolePart>(row->type), row->name, row->model);

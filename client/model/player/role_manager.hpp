@@ -75,11 +75,11 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   std::shared_ptr<CartData> Cart = std::make_shared<CartData>();
   std::shared_ptr<Material> HeadMask();
 
-  struct InitialSite {
+  struct InitialPart {
     RolePart site;
     std::vector<std::shared_ptr<RoleInitialItem>> items;
   };
-  std::vector<InitialSite> GetInitialItems(Gender gender);  // sites in order of first appearance in the table
+  std::vector<InitialPart> GetInitialItems(Gender gender);  // sites in order of first appearance in the table
   std::vector<int> GetDefaultItems(Gender gender);
 
   void OpenRoleDressing(std::shared_ptr<Item> item);

@@ -20,8 +20,8 @@ GameRecordManager::GameRecordManager() : savePath(Device::persistentPath + "/mus
   Files::MakeFolder(savePath);
 }
 
-std::map<int, GameRecordManager::MakeRecorder>& GameRecordManager::Modes() {
-  static std::map<int, MakeRecorder> modes;
+std::map<int, GameRecordManager::RecorderFactory>& GameRecordManager::Modes() {
+  static std::map<int, RecorderFactory> modes;
   return modes;
 }
 

@@ -32,8 +32,8 @@ class GameRecordManager : public Singleton<GameRecordManager>, public Ears {
   void PlayRecorderEnd();
   void OnAppReset(Args pars);
 
-  using MakeRecorder = std::shared_ptr<GameRecorder> (*)();
-  static std::map<int, MakeRecorder>& Modes();  // by input mode; see RECORDER_OF_MODE
+  using RecorderFactory = std::shared_ptr<GameRecorder> (*)();
+  static std::map<int, RecorderFactory>& Modes();  // by input mode; see RECORDER_OF_MODE
 
   std::string savePath;  // the museum; ends with "/"
   Held<GameRecorder> mCurRecorder;

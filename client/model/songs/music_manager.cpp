@@ -16,7 +16,7 @@ FIELDS(MusicManager, FOLDER, SUFFIX, mSingSongs, mDanceSongs, mDanceSongsOffline
        mGotStarRewards, CurrentDanceSong);
 MAY_BE_NONE(MusicManager, CurrentDanceSong);
 MAY_BE_NONE(MusicManager, Mixer, 0);
-METHODS(MusicManager, AllDanceSongs, AllDanceSongsOffline, AllSingSongs, HasStarReward);
+METHODS(MusicManager, AllDanceSongs, AllDanceSongsOffline, AllSingSongs, IsStarRewardTaken);
 
 namespace {
 

@@ -60,7 +60,7 @@ class MusicManager : public Singleton<MusicManager>, public Ears {
   int GetSongStar(Qm::GAMEMODE gamemode, int musicid, int diff);
   void UpdateSongStar(Qm::GAMEMODE gamemode, int musicid, int diff, int star);  // never lowers the stars
   int GetModeSongStars(Qm::GAMEMODE gamemode);
-  bool HasStarReward(int id) const;
+  bool IsStarRewardTaken(int id) const;
   void GetStarInfoReq();
   void GetStarInfoRes(const Bytes& stream);
   void OnRoomStarGetRes(const Bytes& stream);

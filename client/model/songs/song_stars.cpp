@@ -38,7 +38,7 @@ int MusicManager::GetModeSongStars(Qm::GAMEMODE gamemode) {
   return ClampToInt(sum);
 }
 
-bool MusicManager::HasStarReward(int id) const { return std::ranges::count(mGotStarRewards, id) > 0; }
+bool MusicManager::IsStarRewardTaken(int id) const { return std::ranges::count(mGotStarRewards, id) > 0; }
 
 void MusicManager::GetStarInfoReq() {
   SCRIPTED(MusicManager, GetStarInfoReq);

@@ -59,7 +59,7 @@ void Rename(Qm::DanceGameBaseRecord& dance, const Renaming& ids) {
 }
 
 // Only the player's own result is shown: a perfect one that earns nothing.
-void KeepOwnResult(std::vector<std::shared_ptr<Qm::PacketRecord>>& results, int slot) {
+void LeaveOnlyPerfectResult(std::vector<std::shared_ptr<Qm::PacketRecord>>& results, int slot) {
   constexpr int kAllStars = 8, kGift = 12;
   for (auto each = results.begin(); each != results.end() && results.size() > 1;)
     each = (*each)->slot == slot ? each + 1 : results.erase(each);
@@ -155,7 +155,7 @@ void DanceMovieMgr::PutPlayerIntoRecording(std::shared_ptr<Qm::PacketBaseInfo> b
     ++placed;
   }
   Rename(*recorder->baseInfo, ids);
-  KeepOwnResult(recorder->baseInfo->results, ownSlotIndex);
+  LeaveOnlyPerfectResult(recorder->baseInfo->results, ownSlotIndex);
   recorder->Save(path);
 }
 

@@ -55,7 +55,7 @@ void DanceGame1v1RealTimeFight::ShowContent() {
   }
   _minlen = _leftblock->Width();
   _maxlen = _rightblock->Width();
-  _leftblock->SetWidth(WidthOf(0.5f));
+  _leftblock->SetWidth(BarWidthOf(0.5f));
 }
 
 bool DanceGame1v1RealTimeFight::OnUpdate(float seconds) {
@@ -89,7 +89,7 @@ float DanceGame1v1RealTimeFight::ShareOfRed(int red, int blue, int base, float r
   return red > blue ? std::clamp(share, 1 - kMostBehind, 1 - kLeast) : std::clamp(share, kLeast, kMostBehind);
 }
 
-int DanceGame1v1RealTimeFight::WidthOf(float share) const {
+int DanceGame1v1RealTimeFight::BarWidthOf(float share) const {
   return _minlen + static_cast<int>(share * static_cast<float>(_maxlen - _minlen));
 }
 
@@ -102,7 +102,8 @@ Routine DanceGame1v1RealTimeFight::UpdateTeamScoreBar() {
   const float from =
       static_cast<float>(_leftblock->Width() - _minlen) / static_cast<float>(_maxlen - _minlen);
   for (const double start = Time::Real(); Time::Real() < start + kMoving;) {
-    _leftblock->SetWidth(WidthOf(std::lerp(from, to, static_cast<float>((Time::Real() - start) / kMoving))));
+    _leftblock->SetWidth(
+        BarWidthOf(std::lerp(from, to, static_cast<float>((Time::Real() - start) / kMoving))));
     co_await NextFrame();
   }
 }
@@ -110,6 +111,6 @@ Routine DanceGame1v1RealTimeFight::UpdateTeamScoreBar() {
 void DanceGame1v1RealTimeFight::CalcBlockMoveAction() {
   SCRIPTED(DanceGame1v1RealTimeFight, CalcBlockMoveAction);
   const float total = static_cast<float>(m_RedScore) + static_cast<float>(m_BlueScore);
-  _targetlen = WidthOf(total == 0 ? 0.5f : static_cast<float>(m_RedScore) / total);
+  _targetlen = BarWidthOf(total == 0 ? 0.5f : static_cast<float>(m_RedScore) / total);
   _movetime = static_cast<float>(std::abs(_targetlen - _leftblock->Width())) / _movespeed;
 }

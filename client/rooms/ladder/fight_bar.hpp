@@ -30,5 +30,5 @@ class DanceGame1v1RealTimeFight : public UIWindow {
   static float ShareOfRed(int red, int blue, int base, float rate);
 
  private:
-  int WidthOf(float share) const;
+  int BarWidthOf(float share) const;
 };

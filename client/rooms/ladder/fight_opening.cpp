@@ -35,7 +35,7 @@ SceneController& Stage() {
   return *stage;
 }
 
-void SetShown(Role& role, bool shown) {
+void SetRoleShown(Role& role, bool shown) {
   role.node->SetLocalScale(Vector3(shown ? 1 : 0));
   role.ShowName(shown, false);
 }
@@ -162,7 +162,7 @@ void DanceGame1v1FightBegin::CutTo(int shot) {
 Routine DanceGame1v1FightBegin::Present(Ref<Role> role, int side, std::string clip) {
   CutTo(side);
   role->node->SetActive(true);
-  SetShown(*role, false);  // hidden until the clip has posed it
+  SetRoleShown(*role, false);  // hidden until the clip has posed it
   role->PlayAnimation(clip, 0, 0, 1, false);
   _motor->Run(ShowRole(role));
   co_await Seconds(kEntrance);
@@ -171,7 +171,7 @@ Routine DanceGame1v1FightBegin::Present(Ref<Role> role, int side, std::string cl
   co_await Seconds(kInTheLight);
   _userheadlight->SetActive(false);
   co_await Seconds(kAfterTheLight);
-  SetShown(*role, false);
+  SetRoleShown(*role, false);
 }
 
 void DanceGame1v1FightBegin::FaceEachOther() {
@@ -180,7 +180,7 @@ void DanceGame1v1FightBegin::FaceEachOther() {
   _panel->SetActive(true);
   for (auto [role, side] : {std::pair(_leftrole, 0), std::pair(_rightrole, 1)}) {
     role->SetPosition(Stage().positionsTeam.at(side)->Position());
-    SetShown(*role, true);
+    SetRoleShown(*role, true);
     role->PlayAnimation(side == 0 ? "L_tiaoxin_01" : "R_tiaoxin_01", 0, 0, 1, false);
   }
 }
@@ -189,7 +189,7 @@ void DanceGame1v1FightBegin::EndPoses() {
   for (auto [role, side] : {std::pair(_leftrole, 0), std::pair(_rightrole, 1)}) {
     if (!role) continue;
     role->node->SetActive(true);
-    SetShown(*role, true);
+    SetRoleShown(*role, true);
     if (auto& before = side == 0 ? _leftanimctrl : _rightanimctrl)
       role->Controller()->SetAnimatorController(before);
     role->node->SetAngles(Stage().positionsTeam.at(side)->Angles());
@@ -199,7 +199,7 @@ void DanceGame1v1FightBegin::EndPoses() {
 Routine DanceGame1v1FightBegin::ShowRole(Ref<Role> role) {
   SCRIPTED_ROUTINE(DanceGame1v1FightBegin, ShowRole, role);
   co_await NextFrame();
-  if (role) SetShown(*role, true);
+  if (role) SetRoleShown(*role, true);
 }
 
 Routine DanceGame1v1FightBegin::PlayMusic() {

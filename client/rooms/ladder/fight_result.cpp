@@ -35,7 +35,7 @@ constexpr float kStepsPerSecond = 60;  // independent of the frame rate, to end 
 constexpr float kUntilTheShake = 0.6333333f;
 
 bool IsReplay() { return GameRecordManager::Instance().IsReplay(); }
-int PointsOf(const Held<Qm::PacketSlotUserInfo>& fighter) { return fighter->baseinfo->ladderpoint; }
+int LadderPointsOf(const Held<Qm::PacketSlotUserInfo>& fighter) { return fighter->baseinfo->ladderpoint; }
 
 }  // namespace
 
@@ -112,13 +112,13 @@ void DanceGame1v1ResultWindow::InitLabel() {
   LogInfo(Format("_leftescape:{0} _rightescape:{1}", _leftescape, _rightescape));
   CheckRecordData();
   FindRecords();
-  _leftPacketRecord->ladderpoint = std::max(_leftPacketRecord->ladderpoint, -PointsOf(_leftdata));
-  _rightPacketRecord->ladderpoint = std::max(_rightPacketRecord->ladderpoint, -PointsOf(_rightdata));
+  _leftPacketRecord->ladderpoint = std::max(_leftPacketRecord->ladderpoint, -LadderPointsOf(_leftdata));
+  _rightPacketRecord->ladderpoint = std::max(_rightPacketRecord->ladderpoint, -LadderPointsOf(_rightdata));
 
-  points->SetText(std::to_string(PointsOf(_minedata)));
+  points->SetText(std::to_string(LadderPointsOf(_minedata)));
   change->SetText("");
   GetChildComponent<GameBadgeCell>("up/top/huizhang")
-      ->SetExp(PointsOf(_minedata) + _minePacketRecord->ladderpoint);
+      ->SetExp(LadderPointsOf(_minedata) + _minePacketRecord->ladderpoint);
   ShowSide("left", _leftdata, _leftPacketRecord, _rightPacketRecord, _leftescape);
   ShowSide("right", _rightdata, _rightPacketRecord, _leftPacketRecord, _rightescape);
   if (_curroom) FightCards::ShowSong(*this, *_curroom->RoomInfo);
@@ -128,7 +128,7 @@ void DanceGame1v1ResultWindow::ShowSide(const std::string& side, const LadderMgr
                                         const Record& own, const Record& rivals, bool hasEscaped) {
   const int gain = own->ladderpoint, rivalsGain = rivals->ladderpoint;
   const bool isMine = fighter == _minedata;
-  FightCards::ShowFighter(*this, "middle/" + side + "/an", *fighter, PointsOf(fighter) + gain);
+  FightCards::ShowFighter(*this, "middle/" + side + "/an", *fighter, LadderPointsOf(fighter) + gain);
   GetChildComponent<Label>("middle/" + side + "/Label")->SetText("0");
   GetChild("down/" + side + "result/win")->SetActive(isMine && gain > rivalsGain);
   auto fail = GetChildComponent<Sprite>("down/" + side + "result/fail");
@@ -151,8 +151,8 @@ void DanceGame1v1ResultWindow::onAnimFinish(Args args) {
   } else if (value == kPoints) {
     CheckLvUp();
     ShowPointsChange();
-    points->Run(
-        TopNumWalk(points, PointsOf(_minedata), PointsOf(_minedata) + _minePacketRecord->ladderpoint));
+    points->Run(TopNumWalk(points, LadderPointsOf(_minedata),
+                           LadderPointsOf(_minedata) + _minePacketRecord->ladderpoint));
   }
 }
 
@@ -165,9 +165,9 @@ void DanceGame1v1ResultWindow::ShowPointsChange() {
 void DanceGame1v1ResultWindow::CheckLvUp() {
   SCRIPTED(DanceGame1v1ResultWindow, CheckLvUp);
   if (IsReplay()) return;
-  auto before = LadderMgr::Instance().GetLadderLevelInfoByExp(PointsOf(_minedata));
-  auto now =
-      LadderMgr::Instance().GetLadderLevelInfoByExp(PointsOf(_minedata) + _minePacketRecord->ladderpoint);
+  auto before = LadderMgr::Instance().GetLadderLevelInfoByExp(LadderPointsOf(_minedata));
+  auto now = LadderMgr::Instance().GetLadderLevelInfoByExp(LadderPointsOf(_minedata) +
+                                                           _minePacketRecord->ladderpoint);
   if (before && now && before->level < now->level)
     UIManager::OpenWindow("DanceGame1v1Upgrade", {before->level, now->level});
 }
@@ -251,7 +251,7 @@ void DanceGame1v1ResultWindow::ShowFinalScores() {
   hasCounted = true;
   leftScore->SetText(std::to_string(_leftPacketRecord->score));
   rightScore->SetText(std::to_string(_rightPacketRecord->score));
-  points->SetText(std::to_string(PointsOf(_minedata) + _minePacketRecord->ladderpoint));
+  points->SetText(std::to_string(LadderPointsOf(_minedata) + _minePacketRecord->ladderpoint));
   ShowPointsChange();
   ShowWinner();
   for (auto* word : {"down/leftresult", "down/rightresult"})

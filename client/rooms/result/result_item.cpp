@@ -18,7 +18,7 @@ namespace {
 constexpr float kRateScale = 0.43f;
 constexpr int kDrumHits = 379;
 
-void ShowOneOf(Sprite& sprite, const std::vector<std::string>& names, int index) {
+void SetSpriteByIndex(Sprite& sprite, const std::vector<std::string>& names, int index) {
   const bool known = index >= 0 && index < std::ssize(names);
   if (!known) LogWarning(Format("A result has no picture for the rank or rate {0}", index));
   sprite.SetSprite(known ? names[index] : "");
@@ -74,7 +74,7 @@ Held<Qm::PacketBaseInfo> ResultItem::ShowPlayerAndScore(const std::shared_ptr<Qm
   _name->SetText(player->nick);
   _level->SetText(Format("Lv.{0}", player->level));
   _score->SetText(Format("{0:N0}", record->score));
-  ShowOneOf(*_rate, DanceResultWindow::_rateName, static_cast<int>(record->rank_panding));
+  SetSpriteByIndex(*_rate, DanceResultWindow::_rateName, static_cast<int>(record->rank_panding));
   _rate->node->SetLocalScale({kRateScale, kRateScale, 1});
   return player;
 }
@@ -87,7 +87,7 @@ void ResultItem::SetInfo(std::shared_ptr<Qm::PacketRecord> record, int index) {
   _combo->SetText(std::to_string(record->max_combo));
   _great->SetText(std::to_string(record->great));
   _miss->SetText(std::to_string(record->miss));
-  ShowOneOf(*_index, DanceResultWindow::_rankName, index);
+  SetSpriteByIndex(*_index, DanceResultWindow::_rankName, index);
   _selfTag->SetActive(player->usersn == ShownRound::Self());
   _taiguHit->SetText(Format(Helper::GetLanguage(kDrumHits), record->taiko_hit_num));
   _taiguHit->node->SetActive(false);

@@ -71,11 +71,11 @@ void RoomPlayerItem::SetInfo(std::shared_ptr<Qm::PacketSlotUserInfo> data, int i
   _readyTag->SetActive(usersn != master && data->ready);
   _bg->SetSprite(usersn == Self() ? "pic_log_0" : "pic_log_2");
   if (_tumblerGo) _tumblerGo->SetActive(std::ranges::count(room->TumblersUsnLst, usersn) > 0);
-  if (_MountTag) ShowMount(usersn);
+  if (_MountTag) ShowMountTag(usersn);
 }
 
 // Shows a ride that has passenger seats.
-void RoomPlayerItem::ShowMount(int usersn) {
+void RoomPlayerItem::ShowMountTag(int usersn) {
   Role* role = Room::CurrentRoom()->GetRole(usersn);
   _MountTag->node->SetActive(RoomMenu::Seats(role) > 0);
   if (RoomMenu::Seats(role) < 1) return;

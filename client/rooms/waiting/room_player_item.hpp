@@ -25,6 +25,6 @@ class RoomPlayerItem : public ChildWindow {
   bool _canClick = true;
 
  private:
-  void ShowMount(int usersn);
+  void ShowMountTag(int usersn);
   std::vector<MenuButton> Menu() const;
 };

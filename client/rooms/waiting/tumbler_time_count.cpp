@@ -17,7 +17,7 @@ void TumblerTimeCount::RefeshTime(int totalTime) {
   Begin(static_cast<float>(totalTime));
 }
 
-void TumblerTimeCount::TimeIsUp() {
+void TumblerTimeCount::OnCountdownEnd() {
   labLeftTime->SetText("");
   ClearTumblers();
 }

@@ -10,5 +10,5 @@ class TumblerTimeCount : public CountDownLabel {
   void ClearTumblers();
 
  private:
-  void TimeIsUp() override;
+  void OnCountdownEnd() override;
 };

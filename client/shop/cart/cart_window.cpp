@@ -115,7 +115,7 @@ void CartWindow::onShopBuyRes(const Bytes& ms) {
 
 void CartWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   SCRIPTED(CartWindow, onBabyAvatarBuyRes, ms);
-  if (!FinishPurchase(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
+  if (!HandlePurchaseResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
   EmptyCart();
   Leave(Helper::GetLanguage("baby_clothes_bought"), MA_CartBuy);
   BabyManager::GetBabyInfo();
@@ -150,7 +150,7 @@ void CartSaveWindow::onShopBuyRes(const Bytes& ms) {
 
 void CartSaveWindow::onBabyAvatarBuyRes(const Bytes& ms) {
   SCRIPTED(CartSaveWindow, onBabyAvatarBuyRes, ms);
-  if (!FinishPurchase(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
+  if (!HandlePurchaseResult(Message::Read<CS_PacketBabyAvatarBuyRes>(ms)->res)) return;
   const auto baby = BabyManager::Instance().GetBaby(babyid);
   Client::Send<CS_PacketBabyAvatarReq>([&](auto& request) {
     request.babyid = babyid;

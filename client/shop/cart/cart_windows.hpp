@@ -47,9 +47,9 @@ class CheckoutWindow : public UIWindow {
   void Wear(std::vector<int> itemIds);
 
  protected:
-  virtual void RemoveItem(int itemId) = 0;         // called when an item's line is removed
-  bool FinishPurchase(Qm::ret_error_code result);  // true if this purchase succeeded
-  bool HandlePurchaseAnswer(const Bytes& answer);  // like FinishPurchase, but ignores other purchases
+  virtual void RemoveItem(int itemId) = 0;               // called when an item's line is removed
+  bool HandlePurchaseResult(Qm::ret_error_code result);  // true if this purchase succeeded
+  bool HandlePurchaseAnswer(const Bytes& answer);  // like HandlePurchaseResult, but ignores other purchases
   void Leave(const std::string& tip, MsgAction news);
   Payment payment;
 

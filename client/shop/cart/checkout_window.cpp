@@ -19,7 +19,7 @@ namespace {
 constexpr int kFunctionItem = 1, kCoupon = 304;
 
 // Moves a quantity along with its line, so that the reopened cart shows it again.
-void MoveQuantity(int from, int to, unsigned count) {
+void MoveCartQuantity(int from, int to, unsigned count) {
   auto& quantities = ShopDataManager::Instance().SelectShopItemNums;
   if (quantities.erase(from)) quantities[to] = count;
 }
@@ -66,7 +66,7 @@ void CheckoutWindow::OnCartItemButton(Args pars) {
   _SelectItems.erase(before->ShopID);
   _AskSelectItems.erase(before->ShopID);
   Choose(*chosen, 1, pars.Get<std::string>(2));
-  MoveQuantity(before->ShopID, chosen->ShopID, 1);
+  MoveCartQuantity(before->ShopID, chosen->ShopID, 1);
   UpdateTotals();
 }
 
@@ -74,7 +74,7 @@ void CheckoutWindow::OnCartItemNumChange(Args pars) {
   SCRIPTED(CheckoutWindow, OnCartItemNumChange, pars);
   const auto entry = pars.Get<ShopDataManager::Entry>(0);
   Choose(*entry, pars.Get<int>(1), "");
-  MoveQuantity(entry->ShopID, entry->ShopID, pars.Get<unsigned>(1));
+  MoveCartQuantity(entry->ShopID, entry->ShopID, pars.Get<unsigned>(1));
   UpdateTotals();
 }
 
@@ -127,7 +127,7 @@ void CheckoutWindow::SendPurchase() {
       "shop", [batch] { AliCollection::consumeCoins(Helper::GetLanguage("menu_shop"), batch); });
 }
 
-bool CheckoutWindow::FinishPurchase(Qm::ret_error_code result) {
+bool CheckoutWindow::HandlePurchaseResult(Qm::ret_error_code result) {
   const bool isAwaited = payment.End();
   return (std::exchange(waiteMsg, false) || isAwaited) && Helper::CheckServerErrorCode(result);
 }
@@ -135,7 +135,7 @@ bool CheckoutWindow::FinishPurchase(Qm::ret_error_code result) {
 bool CheckoutWindow::HandlePurchaseAnswer(const Bytes& answer) {
   const auto purchase = Message::Read<Qm::CS_PacketItemShopBuyRes>(answer);
   return shoptype != kOfABaby && (!purchase->shopbatch || purchase->shopbatch->shopid == basket) &&
-         FinishPurchase(purchase->res);
+         HandlePurchaseResult(purchase->res);
 }
 
 void CheckoutWindow::Leave(const std::string& tip, MsgAction news) {

@@ -13,7 +13,7 @@ void FriendChoiceWindow::SetSelection(const Value& value) {
       value.type && value.type->kind == reflect::Kind::Map ? value.To<ShopSelection>() : ShopSelection();
 }
 
-void FriendChoiceWindow::BindButtons(Callback<void()> send, Callback<void()> cancel) {
+void FriendChoiceWindow::SetUpWindow(Callback<void()> send, Callback<void()> cancel) {
   OnTap("Mask/BtnOk", send);
   OnTap("Mask/BtnCancel", cancel);
   OnTap("Mask/BtnClose", cancel);

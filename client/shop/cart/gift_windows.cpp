@@ -62,7 +62,7 @@ void GiftGiving::OnClose() {
 
 void GiftGiving::InitUI() {
   SCRIPTED(GiftGiving, InitUI);
-  BindButtons({this, &GiftGiving::OnClickGiftGiving}, {this, &GiftGiving::OnClickCloseGiftGivingUI});
+  SetUpWindow({this, &GiftGiving::OnClickGiftGiving}, {this, &GiftGiving::OnClickCloseGiftGivingUI});
 }
 
 void GiftGiving::UpdateCart(bool repos) {
@@ -150,7 +150,7 @@ void AskForGift::OnClose() {
 
 void AskForGift::InitUI() {
   SCRIPTED(AskForGift, InitUI);
-  BindButtons({this, &AskForGift::OnClickAskForGift}, {this, &AskForGift::OnClickCloseAskGiftUI});
+  SetUpWindow({this, &AskForGift::OnClickAskForGift}, {this, &AskForGift::OnClickCloseAskGiftUI});
 }
 
 void AskForGift::OnClickAskForGift() {

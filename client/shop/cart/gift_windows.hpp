@@ -24,7 +24,7 @@ class FriendChoiceWindow : public UIWindow {
   virtual void UpdateCart(bool repos);
 
  protected:
-  void BindButtons(Callback<void()> send, Callback<void()> cancel);
+  void SetUpWindow(Callback<void()> send, Callback<void()> cancel);
   void SetSelection(const Value& value);
   void Finish();  // called once the cart was sent to the friend
   virtual int& Chosen() = 0;

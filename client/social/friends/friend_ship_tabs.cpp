@@ -37,7 +37,7 @@ void Write(Node* item, const char* path, const std::string& text) {
 void Draw(Node* item, const char* path, const std::string& sprite) {
   item->Need(path)->Need<Sprite>()->SetSprite(sprite);
 }
-int NumberOf(const Node* item) { return ToNumber<int>(item->name).value_or(0); }
+int QuestIdOf(const Node* item) { return ToNumber<int>(item->name).value_or(0); }
 
 }  // namespace
 
@@ -94,7 +94,7 @@ void FriendShipGift::SetItemData(Node* item, std::shared_ptr<FriendGift> gift) {
 
 void FriendShipGift::OnGotReward(Node* go) {
   SCRIPTED(FriendShipGift, OnGotReward, go);
-  AskedOnce::Ask<CS_PacketFriendQuestGetReq>([&](auto& request) { request.id = NumberOf(go->Parent()); });
+  AskedOnce::Ask<CS_PacketFriendQuestGetReq>([&](auto& request) { request.id = QuestIdOf(go->Parent()); });
 }
 
 void FriendShipGift::AddRewardButton(Button* button, std::shared_ptr<Item> item) {

@@ -26,7 +26,7 @@ namespace {
 constexpr int kCodeIsCopied = 4334;
 constexpr int kInvitedPage = 7, kPosterPictures = 999;
 
-std::shared_ptr<InviteTaskInfo> InviteTaskOf(int id) {
+std::shared_ptr<InviteTaskInfo> FindInviteTask(int id) {
   for (auto task : DataManager::Instance()._inviteTaskInfo->GetUnits())
     if (task->id == id) return task;
   return nullptr;
@@ -87,7 +87,7 @@ void ListNaiveBoyWindow::onInfoRes(const Bytes& stream) {
   _inviteTaskInfos.clear();
   for (std::size_t i = 0; i < std::min(answer->taskid.size(), answer->process.size()); ++i)
     _inviteTaskInfos.push_back(
-        std::make_shared<DataDef>(DataDef{InviteTaskOf(answer->taskid[i]), answer->process[i]}));
+        std::make_shared<DataDef>(DataDef{FindInviteTask(answer->taskid[i]), answer->process[i]}));
   setData(true);
 }
 

@@ -18,7 +18,7 @@ namespace calendar = std::chrono;
 constexpr int kFirstYear = 1970, kMonths = 12, kMondayText = 9143;
 
 std::string TwoDigits(int number) { return Format("{0:00}", number); }
-int NumberIn(const Value& text) { return ToNumber<int>(text.To<std::string>()).value_or(1); }
+int NumberFromText(const Value& text) { return ToNumber<int>(text.To<std::string>()).value_or(1); }
 
 void Fill(RollBorad& wheel, int first, int last, int chosen) {
   std::vector<std::string> texts;
@@ -69,19 +69,19 @@ void SelectBrithdayWindow::UpdateDays() {
 
 void SelectBrithdayWindow::OnSelectYear(Value text) {
   SCRIPTED(SelectBrithdayWindow, OnSelectYear, text);
-  m_SelectDate.year = NumberIn(text);
+  m_SelectDate.year = NumberFromText(text);
   UpdateDays();
 }
 
 void SelectBrithdayWindow::OnSelectMonth(Value text) {
   SCRIPTED(SelectBrithdayWindow, OnSelectMonth, text);
-  m_SelectDate.month = NumberIn(text);
+  m_SelectDate.month = NumberFromText(text);
   UpdateDays();
 }
 
 void SelectBrithdayWindow::OnSelectDay(Value text) {
   SCRIPTED(SelectBrithdayWindow, OnSelectDay, text);
-  m_SelectDate.day = NumberIn(text);
+  m_SelectDate.day = NumberFromText(text);
   SetLabelDate();
 }
 

@@ -93,7 +93,7 @@ void SocialSystemMenu::OnShowKissEffect(Args pars) {
 
 // Visible buttons
 
-bool SocialSystemMenu::AllowsEntry(BtnSlot slot) const {
+bool SocialSystemMenu::HasMenuButton(BtnSlot slot) const {
   return slot != BtnSlot::max && (m_curmenulist >> static_cast<int>(slot) & 1);
 }
 
@@ -105,7 +105,7 @@ void SocialSystemMenu::HideAllBtn() {
 void SocialSystemMenu::setObVisible(Node* button, bool show) {
   SCRIPTED(SocialSystemMenu, setObVisible, button, show);
   for (auto& [slot, each] : m_btn)
-    if (each.get() == button && !AllowsEntry(slot)) show = false;
+    if (each.get() == button && !HasMenuButton(slot)) show = false;
   if (button->Active() != show) button->SetActive(show);
 }
 

@@ -68,5 +68,5 @@ class SocialSystemMenu : public UIWindow {
   int lastpersonalboard = 0;
 
  private:
-  bool AllowsEntry(BtnSlot slot) const;
+  bool HasMenuButton(BtnSlot slot) const;
 };

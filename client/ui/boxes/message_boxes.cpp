@@ -212,12 +212,12 @@ void MessageBoxChatSettingWindow::OnNOClick(Node* button) {
 }
 
 // Monotonic ticks, so that a changed wall clock has no effect on the box.
-static std::int64_t Ticks() { return static_cast<std::int64_t>(Time::Real() * 1e7); }
+static std::int64_t MonotonicTicks() { return static_cast<std::int64_t>(Time::Real() * 1e7); }
 
 void QuitAppWindow::Ask() {
   const auto window = Qm::UIManager::GetWindow<QuitAppWindow>();
   const bool isOpen = window && window->IsOpen();
-  if (!SecondTaps::IsKeyPressAccepted(isOpen ? window->Root.get() : nullptr)) return;
+  if (!SecondTaps::AcceptKeyPress(isOpen ? window->Root.get() : nullptr)) return;
   if (!isOpen) {
     OnBoolChange answer = [](bool yes) {
       if (yes) Upstairs::QuitApp();
@@ -234,7 +234,7 @@ void QuitAppWindow::Ask() {
 void QuitAppWindow::OnOpen(Args pars) {
   SCRIPTED(QuitAppWindow, OnOpen, pars);
   Root->GetOrAdd<Panel>()->SetDepth(kAboveAll);
-  m_opentick = Ticks();
+  m_opentick = MonotonicTicks();
   m_CallBack = CallbackOf<OnBoolChange>(ReadTexts(pars));
   ShowBox(static_cast<bool>(m_CallBack), {this, &QuitAppWindow::OnOKClick},
           {this, &QuitAppWindow::OnCancelClick});
@@ -259,7 +259,7 @@ void QuitAppWindow::OnCancelClick(Node* button) {
 
 bool QuitAppWindow::TryClose() {
   SCRIPTED(QuitAppWindow, TryClose);
-  return Ticks() - m_opentick >= m_showtime;
+  return MonotonicTicks() - m_opentick >= m_showtime;
 }
 
 bool UpdateCountDown::update() {

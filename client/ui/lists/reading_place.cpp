@@ -53,7 +53,7 @@ void ScrollBackBy(ScrollView& view, Vector2 way) {
   view.UpdateBars();
 }
 
-std::function<void(ScrollView&)> MakeRowRestorer(const ScrollView& view) {
+std::function<void(ScrollView&)> MakeScrollRestorer(const ScrollView& view) {
   constexpr float kAtTheStart = 0.001f;
   if (const Vector2 share = view.GetPosition(); std::max(share.x, share.y) < kAtTheStart)
     return &ScrollView::ResetPosition;  // stays at the start, to show new rows
@@ -96,7 +96,7 @@ SavedScrollPosition::SavedScrollPosition(ScrollView& view) : left(ReadScrollStat
       again.node->Need<UIScrollViewLoop>()->ScrollTo(place);
     };
   else
-    back = MakeRowRestorer(view);
+    back = MakeScrollRestorer(view);
 }
 
 bool SavedScrollPosition::IsUnchanged(const ScrollView& view) const {

@@ -79,7 +79,7 @@ void ScrollList::Destroy() {
   host = nullptr;
 }
 
-void ScrollList::setCellType(CellType type, RowHeight height) {
+void ScrollList::setCellType(CellType type, RowHeightCallback height) {
   SCRIPTED(ScrollList, setCellType, type, height);
   getCellHeight = type == CellType::DiffHeight ? height : nullptr;
 }
@@ -99,7 +99,7 @@ int ScrollList::Top(int row) {
   return tops[static_cast<std::size_t>(std::clamp(row, 0, totalcellnum))];
 }
 
-int ScrollList::RowAt(float height) {
+int ScrollList::RowAtHeight(float height) {
   int low = 0, high = totalcellnum;  // binary search for the first row below `height`
   while (low < high) {
     const int middle = (low + high) / 2;
@@ -134,7 +134,7 @@ void ScrollList::setData(int rows, Args params) {
   SCRIPTED(ScrollList, setData, rows, params);
   Take(rows, std::move(params));
   const float view = panel->FinalClip().w;
-  for (int row = 0, last = RowAt(view); row <= last; ++row) Show(row);
+  for (int row = 0, last = RowAtHeight(view); row <= last; ++row) Show(row);
   if (static_cast<float>(Height()) <= view) OnBottomReached();
   panel->SetDirty();
   scrollview->InvalidateBounds();
@@ -149,7 +149,7 @@ void ScrollList::Refill(int rows, Args params, bool keepsPlace) {
   SetProgress(place);
 }
 
-std::vector<std::int64_t> ScrollList::EntriesIn(int row) const {
+std::vector<std::int64_t> ScrollList::EntryIdsInRow(int row) const {
   std::vector<std::int64_t> entries;
   for (int i = 0; numberOf && i < entriesInRow; ++i) entries.push_back(numberOf(row * entriesInRow + i));
   return entries;
@@ -159,7 +159,7 @@ std::vector<std::int64_t> ScrollList::EntriesIn(int row) const {
 // refill, and must not end up on another entry.
 auto ScrollList::FindUnmovedCell(int row) -> Cells::iterator {
   if (!numberOf || freeelementList.empty()) return freeelementList.end();
-  const auto entries = EntriesIn(row);
+  const auto entries = EntryIdsInRow(row);
   const float at = static_cast<float>(Top(row)) - ScrolledDistance();
   return std::ranges::find_if(freeelementList, [&](auto& cell) {
     return cell->entries == entries && std::abs(cell->offsetBefore - at) < 1;
@@ -180,7 +180,7 @@ void ScrollList::Show(int row) {
   }
   cell->slot = row;
   cell->extParam = extParam;
-  cell->entries = EntriesIn(row);
+  cell->entries = EntryIdsInRow(row);
   cell->setShow(true);
   cell->root->SetLocalPosition({0, -Top(row), 0});
   elementList.push_back(cell);
@@ -195,8 +195,8 @@ void ScrollList::CheckAllChatState(Value) {
   const float view = panel->FinalClip().w, scrolled = ScrolledDistance();
   int first = 0, end = totalcellnum;
   if (view < static_cast<float>(Height())) {
-    end = std::min(RowAt(scrolled + view) + 2, totalcellnum);
-    first = RowAt(scrolled);
+    end = std::min(RowAtHeight(scrolled + view) + 2, totalcellnum);
+    first = RowAtHeight(scrolled);
     if (first > 0 && static_cast<float>(Top(first)) == scrolled)
       --first;  // the row above ends right at the edge
     first = std::clamp(first - 1, 0, totalcellnum - 1);

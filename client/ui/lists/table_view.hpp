@@ -39,7 +39,7 @@ class ScrollList : public Object {
  public:
   using Progress = TableView::Progress;
   using CellType = TableView::CellType;
-  using RowHeight = Callback<int(int)>;
+  using RowHeightCallback = Callback<int(int)>;
   using Number = Callback<std::int64_t(int)>;
 
   ScrollList() = default;  // for scripts, which call InitOn
@@ -55,7 +55,8 @@ class ScrollList : public Object {
   MethodCallback1 enterbottomdownEvent;  // raised at the last row: once per data set and movement
 
   void setProgressBar(ProgressBar* bar);
-  void setCellType(CellType type, RowHeight getCellHeight = nullptr);  // takes effect with the next setData
+  void setCellType(CellType type,
+                   RowHeightCallback getCellHeight = nullptr);  // takes effect with the next setData
   // Identifies entries, such as by player number, so that a refill keeps the visible ones in place. `number`
   // returns 0 past the last entry.
   void KnowEntriesBy(Number number, int inRow = 1);
@@ -77,11 +78,11 @@ class ScrollList : public Object {
 
  private:
   void Take(int rows, Args params);
-  std::vector<std::int64_t> EntriesIn(int row) const;
+  std::vector<std::int64_t> EntryIdsInRow(int row) const;
   Cells::iterator FindUnmovedCell(int row);
   int Top(int row);  // the height of all rows before `row`
   int Height() { return Top(totalcellnum); }
-  int RowAt(float height);  // the last row that begins at or above `height`
+  int RowAtHeight(float height);  // the last row that begins at or above `height`
   void Recycle();
   void Show(int row);
   void CheckAllChatState(Value = {});
@@ -100,7 +101,7 @@ class ScrollList : public Object {
   ChatInfo::Host host;
   Cells freeelementList;
   Args extParam;
-  RowHeight getCellHeight;
+  RowHeightCallback getCellHeight;
   Number numberOf;
   int entriesInRow = 1;
   Progress returnTarget;  // position after a refill; the target of later ones until the player scrolls

@@ -26,5 +26,5 @@ void CountDownLabel::CountDown() {
   labLeftTime->SetText(Helper::CovertNumberToHHMMSS(std::max(0.0f, TotalTime - CurrentTime), true));
   if (CurrentTime < TotalTime) return;
   CancelCalls("CountDown");
-  TimeIsUp();
+  OnCountdownEnd();
 }

@@ -15,7 +15,7 @@ class CountDownLabel : public LuaBehaviour {
 
  protected:
   void Begin(float seconds);
-  virtual void TimeIsUp() = 0;
+  virtual void OnCountdownEnd() = 0;
 
  private:
   double startedAt = 0;  // by Time::Real, which goes on through a sleep

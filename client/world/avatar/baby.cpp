@@ -34,8 +34,8 @@ constexpr double kWander = 600;                       // seconds after which the
 constexpr double kByClock = -1;                       // marks `idletime` during `Begin`
 const Vector3 kAtTheSide(0.2f * Baby::kScale, 0, 0);  // on the right: pets go on the left
 
-int StageOf(int evol) { return evol >= 1 && evol <= kStages ? evol : 1; }
-std::string Body(int evol) { return Format("Avatar/Baby_body_{0}", StageOf(evol)); }
+int GrowthStageOf(int evol) { return evol >= 1 && evol <= kStages ? evol : 1; }
+std::string Body(int evol) { return Format("Avatar/Baby_body_{0}", GrowthStageOf(evol)); }
 
 // A random walk, but the same in every client: seeded by the baby and the server's clock.
 struct Wandering {
@@ -83,7 +83,7 @@ Maybe<Baby> Baby::CreateBaby(std::shared_ptr<BabyData> data, Node* parent, bool 
   baby->m_isStatic = isstatic;
   baby->mBodyBones = body->Get<Bones>();
   baby->mNamePosition = baby->mBodyBones->GetBone("Name");
-  const int stage = StageOf(data->evol);
+  const int stage = GrowthStageOf(data->evol);
   const bool isBoy = stage == data->evol && data->gender == Qm::GENDER::GENDER_MALE;
   baby->m_Animator->SetController(Assets::Load<AnimationController>(
       Format("Motion/Pet/{0}_baby_lv0{1}.controller", isBoy ? "b" : "g", stage)));
@@ -258,7 +258,7 @@ void Baby::OnFeed(int feed) {
 Routine Baby::ShowFeedEffect() {
   SCRIPTED_ROUTINE(Baby, ShowFeedEffect);
   RemovePart("Effect");
-  if (babyData->evol == StageOf(babyData->evol))
+  if (babyData->evol == GrowthStageOf(babyData->evol))
     if (Node* effect = PrefabManager::Load(Format("{0}fx_baobao_eat_{1}", kEffects, babyData->evol), node))
       AddPart("Effect", effect);
   co_await Seconds(kFeedSeconds);

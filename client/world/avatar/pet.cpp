@@ -79,7 +79,7 @@ void Pet::CheckTargetPos() {
   m_TargetPos = PlaceBesideOwner();
   m_IsRun = true;
   CancelCalls("CheckTargetPos");
-  Interrupt();
+  InterruptAnimation();
   Play(IsHungry() ? "hungry_run" : "run");
 }
 
@@ -100,7 +100,7 @@ void Pet::Update() {
 
 // Idling
 
-void Pet::Interrupt() {
+void Pet::InterruptAnimation() {
   CancelCalls("IdleOverTime");
   StopAllRoutines();
 }
@@ -123,7 +123,7 @@ void Pet::IdleOverTime() {
 void Pet::PlayAnim(std::string anim) {
   SCRIPTED(Pet, PlayAnim, anim);
   if (!IsActive()) return;
-  Interrupt();
+  InterruptAnimation();
   Run(PlayTheAnim(anim));
 }
 

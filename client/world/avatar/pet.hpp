@@ -40,6 +40,6 @@ class Pet : public Companion {
   bool IsHungry() const;
   Vector3 PlaceBesideOwner() const;
   void JumpToOwner();
-  void Interrupt();
+  void InterruptAnimation();
   void Play(const std::string& state);
 };

@@ -177,12 +177,12 @@ class Role : public LuaBehaviour, public Ears {
   Ref<UserNameBoard> nameBoard;
   std::map<int, Ref<Node>> hangings;
   bool isFrozen = false;
-  struct Stance {
+  struct Placement {
     const Node* parent;
     Vector3 place;
     Quaternion facing;
   };
-  std::optional<Stance> stance;              // in the last frame
+  std::optional<Placement> stance;           // in the last frame
   Quaternion turnedFrom{1, 0, 0, 0};         // the body's local rotation when its turn began
   float turning = 0;                         // remaining seconds of the turn
   Vector3 savedPosition{0}, savedAngles{0};  // before an action with a baby; zero: nothing is saved

@@ -33,8 +33,8 @@ void Role::SetDirection(Vector3 direction) {
 void Role::TurnBody() {
   constexpr float kTurnSeconds = 0.15f, kLongestStep = 0.25f;
   constexpr float kSudden = 0.985f;  // cosine of half of 20 degrees
-  const Stance now{node->Parent(), node->Position(), node->Rotation()};
-  const Stance before = std::exchange(stance, now).value_or(now);
+  const Placement now{node->Parent(), node->Position(), node->Rotation()};
+  const Placement before = std::exchange(stance, now).value_or(now);
   const bool isPlaced = before.parent != now.parent || glm::distance(before.place, now.place) > kLongestStep;
   const bool turns = std::abs(glm::dot(before.facing, now.facing)) < kSudden;
   if (turning <= 0 && (isPlaced || !turns)) return;

@@ -30,7 +30,7 @@ constexpr int kWidestBanner = 200;  // keeps neighbours' banners apart
 constexpr float kBadgeScale = 0.25f, kGuildLift = 30, kShowSeconds = 3;
 constexpr float kDepthOfUnit = 10000;
 
-std::shared_ptr<Texture> PictureOf(std::string_view folder, const std::string& name) {
+std::shared_ptr<Texture> LoadUiPicture(std::string_view folder, const std::string& name) {
   return Assets::Load<Texture>(PathManager::Instance().GetUIPrefabPath(Format("{0}/{1}.png", folder, name)));
 }
 Color Rgb(int r, int g, int b) { return {r / 255.0f, g / 255.0f, b / 255.0f, 1}; }
@@ -116,8 +116,8 @@ void UserNameBoard::UpdateBadge(std::vector<int>& badgeIds) {
         badge->SetLocalScale({kBadgeScale, kBadgeScale, 1});
         const std::string picture = rows.GetUnit(id)->pic;
         auto* image = badge->Need<Image>();
-        image->SetTexture(PictureOf("Badge", picture));
-        badge->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(PictureOf("BadgeAlpha", picture));
+        image->SetTexture(LoadUiPicture("Badge", picture));
+        badge->GetOrAdd<UITextureAlpha>()->SetAlphaTexture(LoadUiPicture("BadgeAlpha", picture));
         image->SetSize(kBadgeSize, kBadgeSize);
         ImageAnimation::rebuild(image, Format("Badge/{0}_", picture) + "{0:D3}.png",
                                 Format("BadgeAlpha/{0}_", picture) + "{0:D3}.png", 0.1f);
@@ -143,8 +143,8 @@ void UserNameBoard::UpdateGuild() {
   auto emblem = emblems.ContainsKey(guild->icon) ? emblems.GetUnit(guild->icon) : nullptr;
   guildIconTex->node->SetActive(emblem != nullptr);
   if (!emblem) return;
-  guildIconTex->SetTexture(PictureOf("GuildIconPreview", emblem->model));
-  guildIconTex->SetMask(PictureOf("GuildIconPreviewAlpha", emblem->model));
+  guildIconTex->SetTexture(LoadUiPicture("GuildIconPreview", emblem->model));
+  guildIconTex->SetMask(LoadUiPicture("GuildIconPreviewAlpha", emblem->model));
   SetX(guildIconTex->node, -(guildNameLab->Width() / 2 + guildIconTex->Width() / 4));
   if (guildIconEff->m_EffectId == emblem->effect) return;  // unchanged
   guildIconEff->setEffectId(emblem->effect);
@@ -203,7 +203,7 @@ float UserNameBoard::PlacementRank(Vector3 player) {
   if (m_Perfect->IsActive()) return relation == kSelf ? kOwnCombo : kCombos;  // combos are large but brief
   const float distance = roleNode ? glm::distance(player, roleNode->Position()) : 0;
   if (relation < kStrangers) return relation + std::min(distance / kFarAway, 0.4f);
-  return IsIntroduced() ? kIntroduced : kStrangers + distance;
+  return IsBeingIntroduced() ? kIntroduced : kStrangers + distance;
 }
 
 void UserNameBoard::Introduce() {
@@ -212,13 +212,13 @@ void UserNameBoard::Introduce() {
   isIntroducedUntil = Time::Game() + kSeconds;
 }
 
-bool UserNameBoard::IsAt(Vector2 screenPoint) const {
+bool UserNameBoard::IsNameAt(Vector2 screenPoint) const {
   if (!boardCamera || !nameLabel->node->IsActive() || panel->GetAlpha() == 0) return false;
   const Vector3 point = boardCamera->ScreenToWorld({screenPoint, 0});
   return nameLabel->LocalRect().Contains(Vector2(nameLabel->node->ToLocal(point)));
 }
 
-bool UserNameBoard::IsIntroduced() const { return isIntroducedUntil > Time::Game(); }
+bool UserNameBoard::IsBeingIntroduced() const { return isIntroducedUntil > Time::Game(); }
 
 bool UserNameBoard::ShowsEvent() const {
   return m_Perfect->IsActive() || m_Expression->node->IsActive() || addExp->IsActive();
@@ -271,7 +271,7 @@ void UserNameBoard::FindPlace(FreePlaces& places) {
     way = Vector2(0);
   } else {
     const bool sharesPlace = aside.x > 0;  // moved off the ranking, where the partner's name may move, too
-    const bool matters = relation < kStrangers || IsIntroduced() || sharesPlace;
+    const bool matters = relation < kStrangers || IsBeingIntroduced() || sharesPlace;
     const float farthest = m_Perfect->IsActive() ? kBesideAnotherCombo
                            : matters             ? kFarthest
                                                  : kStrangersFarthest;

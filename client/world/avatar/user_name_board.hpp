@@ -31,7 +31,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   Rect Home() const;                                  // place of the name, over the head
   void SetNameOffset(Vector2 from) { aside = from; }  // offset from `Home`
   void Introduce();                                   // shows the name for some seconds
-  bool IsAt(Vector2 screenPoint) const;               // true if the point is over the visible name
+  bool IsNameAt(Vector2 screenPoint) const;           // true if the point is over the visible name
   void UpdateScale(Vector3 scale);
   void setShow(bool show, bool isExtra);
   void OnCombo(int num, bool type);  // `type`: classic mode
@@ -67,7 +67,7 @@ class UserNameBoard : public FloatingWords, public Ears {
   Ref<Node> roleNode;
   Ref<Camera> sceneCamera, boardCamera;
   std::vector<Ref<Node>> badges;
-  bool IsIntroduced() const;
+  bool IsBeingIntroduced() const;
   bool ShowsEvent() const;
   Rect AreaWithCombo(const Rect& name) const;
   void PlaceSign();

@@ -15,7 +15,7 @@ FIELDS(CommunityFunctionTR, vipButton, checkButton, firstButton, chargeButton, a
        chargeSpr);
 
 namespace {
-bool HasPaid() {
+bool HasEverPaid() {
   auto self = RoleManager::Instance().SelfData();
   return self && self->HasFirstPay;
 }
@@ -42,11 +42,11 @@ void CommunityFunctionTR::Wake() {
 void CommunityFunctionTR::Start() {
   ShowChargeButton();
   Listen<Qm::CS_PacketRechargeInfoRes>([this](const Bytes&) { ShowChargeButton(); });
-  if (!HasPaid()) Client::Send<Qm::CS_PacketRechargeInfoReq>();
+  if (!HasEverPaid()) Client::Send<Qm::CS_PacketRechargeInfoReq>();
 }
 
 void CommunityFunctionTR::ShowChargeButton() {
-  const char* sprite = HasPaid() ? "sq_btn_chongzhi" : "sq_btn_shouchong";
+  const char* sprite = HasEverPaid() ? "sq_btn_chongzhi" : "sq_btn_shouchong";
   if (chargeSpr) chargeSpr->SetSprite(sprite);
   if (!chargeButton) return;
   chargeButton->SetNormalSprite(sprite);
@@ -55,7 +55,7 @@ void CommunityFunctionTR::ShowChargeButton() {
 
 void CommunityFunctionTR::OnCharge() {
   SCRIPTED(CommunityFunctionTR, OnCharge);
-  Open(HasPaid() ? UINames::Pay : UINames::FirstPaySurprise);
+  Open(HasEverPaid() ? UINames::Pay : UINames::FirstPaySurprise);
 }
 void CommunityFunctionTR::OnVIP() {
   SCRIPTED(CommunityFunctionTR, OnVIP);

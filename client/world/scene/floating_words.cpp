@@ -11,7 +11,7 @@ constexpr float kApart = 3;       // gap between words; larger ones crowd out si
 constexpr float kCalm = 4;        // free margin that a new place needs, so that names do not flicker
 constexpr float kUpwards = 0.7f;  // weight of moving up: there a name is still over the head
 
-Rect Grown(const Rect& rect, float by) {
+Rect GrownRect(const Rect& rect, float by) {
   return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
 }
 float WeightedLength(Vector2 way) { return std::hypot(way.x, way.y > 0 ? way.y * kUpwards : way.y); }
@@ -56,7 +56,7 @@ Vector2 FreePlaces::OffsetInside(const Rect& place) const {
 }
 
 bool FreePlaces::Claim(const Rect& place, bool again, std::size_t others) {
-  const bool isFree = IsFree(again ? place : Grown(place, kCalm), others) && !IsKeptClear(place);
+  const bool isFree = IsFree(again ? place : GrownRect(place, kCalm), others) && !IsKeptClear(place);
   if (isFree) Take(place);
   return isFree;
 }
@@ -65,7 +65,7 @@ std::optional<Vector2> FreePlaces::OffsetToFreePlace(const Rect& wish, float far
                                                      std::optional<Vector2> last) {
   constexpr Vector2 kStays(0);
   constexpr float kNear = 16, kBetter = 8;  // move only for a clear gain
-  if (IsFree(last == kStays ? wish : Grown(wish, kCalm))) return kStays;
+  if (IsFree(last == kStays ? wish : GrownRect(wish, kCalm))) return kStays;
   std::optional<Vector2> best;
   if (last && IsFree(Moved(wish, *last)) && !IsKeptClear(Moved(wish, *last))) {
     if (WeightedLength(*last) <= kNear) return last;
@@ -73,7 +73,7 @@ std::optional<Vector2> FreePlaces::OffsetToFreePlace(const Rect& wish, float far
   }
 
   // The nearest free place touches the edge or a taken place.
-  const Rect reach = Grown(wish, farthest / kUpwards);
+  const Rect reach = GrownRect(wish, farthest / kUpwards);
   if (!DoOverlap(reach, edge)) return best;
   near.clear();
   std::ranges::copy_if(taken, std::back_inserter(near), [&](auto& other) { return DoOverlap(reach, other); });

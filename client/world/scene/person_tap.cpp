@@ -37,7 +37,7 @@ bool IsTapForSeat(const Role& role) {
 
 int PersonTap::PlayerWithNameAt(Vector2 finger) {
   for (Role* role : OthersInSight())
-    if (const auto board = role->NameBoard(); board && board->IsAt(finger)) return role->Data()->ID;
+    if (const auto board = role->NameBoard(); board && board->IsNameAt(finger)) return role->Data()->ID;
   return 0;
 }
 

@@ -22,7 +22,7 @@ constexpr double kCarouselPause = 0.1;
 constexpr float kSwingCycle = 2;
 constexpr double kPhotoSeconds = 10, kAfterAFailure = 1;
 
-bool IsKaraoke(const Room* room) {
+bool IsKaraokeRoom(const Room* room) {
   return room && room->RoomInfo && room->RoomInfo->roomkind == Qm::ROOMKIND::ROOMKIND_KTV;
 }
 bool DancesInTeams(const Room* room) {
@@ -46,7 +46,7 @@ std::shared_ptr<Texture> Framed(std::shared_ptr<Texture> photo, const MeshRender
   }
   return std::make_shared<Texture>(std::move(framed));
 }
-bool HasBegun(const Room& room) {
+bool HasRoundBegun(const Room& room) {
   return room.RoomInfo->state == Qm::FIELD_STATE::FIELD_STATE_START ||
          room.RoomInfo->state == Qm::FIELD_STATE::FIELD_STATE_PLAYING;
 }
@@ -77,10 +77,10 @@ void SceneController::Start() {
 void SceneController::ChooseCameras() {
   const Room* room = Room::CurrentRoom().get();
   const Room* replay = Room::Replay.get();
-  if (singCamera && (IsKaraoke(room) || IsKaraoke(replay))) {
+  if (singCamera && (IsKaraokeRoom(room) || IsKaraokeRoom(replay))) {
     followCamera = singCamera;
     fixedCamera = singFixCamera;
-  } else if (sceneCameraTeam && ((DancesInTeams(room) && HasBegun(*room)) || DancesInTeams(replay))) {
+  } else if (sceneCameraTeam && ((DancesInTeams(room) && HasRoundBegun(*room)) || DancesInTeams(replay))) {
     followCamera = sceneCameraTeam;
     fixedCamera = fixCameraTeam;
   } else {

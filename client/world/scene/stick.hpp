@@ -6,7 +6,7 @@ class Role;
 
 // Base of both sticks: parts shown while touched, a knob, and a centre that moves under the finger if the
 // touch begins too far away. Positions are layout units from the stick's start.
-class StickBase : public LuaBehaviour, public TakesDrags {
+class StickBase : public LuaBehaviour, public DragReceiver {
  public:
   float distance = 60;  // from the centre to the knob
   std::vector<Ref<Node>> touched, untouched;

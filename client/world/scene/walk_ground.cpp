@@ -156,7 +156,7 @@ Vector3 WalkGround::MiddleOf(Cell cell) const {
   return {corner.x + (static_cast<float>(cell.x) + 0.5f) * kCell, height,
           corner.y + (static_cast<float>(cell.z) + 0.5f) * kCell};
 }
-Vector3 WalkGround::PointOf(Cell cell) const {
+Vector3 WalkGround::StandingPointOf(Cell cell) const {
   Vector3 point = MiddleOf(cell);
   point.y = HeightAt(point);
   return point;
@@ -234,7 +234,7 @@ Vector3 WalkGround::Nearest(Vector3 point) {
   if (!MayStand(point)) {
     const auto cell = NearestCell(point);
     if (!cell) return point;
-    point = PointOf(*cell);
+    point = StandingPointOf(*cell);
   }
   return {point.x, HeightAt(point), point.z};
 }
@@ -297,7 +297,7 @@ std::vector<Vector3> WalkGround::FindWay(Vector3 from, Vector3 to) {
 
   std::vector<Vector3> cells{to};
   for (int at = before[index(*goal)]; at >= 0; at = before[static_cast<std::size_t>(at)])
-    cells.push_back(PointOf({at % width, at / width}));
+    cells.push_back(StandingPointOf({at % width, at / width}));
   std::reverse(cells.begin(), cells.end());
   std::vector<Vector3> corners;  // only where the way bends around something
   Vector3 here = from;

@@ -41,7 +41,7 @@ class WalkGround : public SceneInputReceiver {
   float HeightAt(const Vector3& point) const;
   Cell CellOf(const Vector3& point) const;
   Vector3 MiddleOf(Cell cell) const;  // on the ground below all steps
-  Vector3 PointOf(Cell cell) const;
+  Vector3 StandingPointOf(Cell cell) const;
   bool IsOpen(Cell cell) const;
   bool IsWayFree(const Vector3& from, const Vector3& to) const;
   struct Share {

@@ -18,11 +18,11 @@ CLASS(WorkLeadPack, LuaBehaviour);
 
 namespace {
 // Plain functions are steps; WorkLead.StepIsFinish(function) is the check of the previous step.
-struct ScriptSteps {
+struct WorkLeadForScripts {
   static WorkLead::StepIsFinish StepIsFinish(WorkLead::StepIsFinish check) { return check; }
 };
-KNOWN_AS(ScriptSteps, "WorkLead");
-METHODS(ScriptSteps, StepIsFinish);
+KNOWN_AS(WorkLeadForScripts, "WorkLead");
+METHODS(WorkLeadForScripts, StepIsFinish);
 }  // namespace
 
 void Brick::addRecord(std::string key, Value value) { workLeadPack->addRecord(key, value); }

@@ -17,7 +17,7 @@ SoundPool& LargePool() {
   return pool;
 }
 
-int LoadPackaged(SoundPool& pool, const std::string& name) {
+int LoadPackagedSound(SoundPool& pool, const std::string& name) {
   auto file = StreamingAssetLoad::ExistsFile(name) ? StreamingAssetLoad::GetFile(name) : nullptr;
   return file ? pool.Load(name, file->ReadAll()) : 0;
 }
@@ -26,7 +26,7 @@ int LoadPackaged(SoundPool& pool, const std::string& name) {
 
 int AudioCenterHelper::loadAssetSound(std::string soundName) {
   SCRIPTED_STATIC(AudioCenterHelper, loadAssetSound, soundName);
-  return LoadPackaged(SmallPool(), soundName);
+  return LoadPackagedSound(SmallPool(), soundName);
 }
 int AudioCenterHelper::loadSound(std::string soundName) {
   SCRIPTED_STATIC(AudioCenterHelper, loadSound, soundName);
@@ -43,7 +43,7 @@ void AudioCenterHelper::unloadSound(int soundId) {
 
 int AndroidAudioCenter::LoadAssetSound(std::string soundName) {
   SCRIPTED_STATIC(AndroidAudioCenter, LoadAssetSound, soundName);
-  return LoadPackaged(LargePool(), soundName);
+  return LoadPackagedSound(LargePool(), soundName);
 }
 int AndroidAudioCenter::LoadSound(std::string soundName) {
   SCRIPTED_STATIC(AndroidAudioCenter, LoadSound, soundName);

@@ -37,7 +37,7 @@ void MusicBox::SetMusicName(std::string name) {
   StopRoutine("rollNameLabel");
   nameLabel->SetText(name);
   nameLabel->SetAlignment(Alignment::Center);
-  PlaceName(0);
+  SetNameX(0);
   const float beyond = nameLabel->PrintedSize().x - mNameLabelSize.x;
   if (beyond <= 0 || !IsActive()) return;
   mLeftPosition = -beyond / 2;
@@ -51,17 +51,17 @@ Routine MusicBox::rollNameLabel() {
   nameLabel->SetAlignment(Alignment::Left);
   for (;;) {
     float x = mRightPosition;
-    PlaceName(x);
+    SetNameX(x);
     co_await Seconds(kRestsAtStart);
     while (x > mLeftPosition) {
       co_await EndOfFrame();
-      PlaceName(x -= speed * Time::Frame());
+      SetNameX(x -= speed * Time::Frame());
     }
     co_await Seconds(kRestsAtEnd);
   }
 }
 
-void MusicBox::PlaceName(float x) {
+void MusicBox::SetNameX(float x) {
   nameLabel->node->SetLocalPosition({x, nameLabel->node->LocalPosition().y, 0});
 }
 

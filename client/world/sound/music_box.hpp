@@ -34,7 +34,7 @@ class MusicBox : public LuaBehaviour {
 
  private:
   Routine rollNameLabel();
-  void PlaceName(float x);
+  void SetNameX(float x);
   void RestartCloseTimer();
 
   float mHeadHeight = 0, mLeftPosition = 0, mRightPosition = 0;

@@ -14,7 +14,7 @@ namespace {
 
 // Clamps values from other players and their files.
 float Share(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
-float OwnSongVolume() { return Settings::GetFloat("MusicVolume", 1); }
+float SongVolumeSetting() { return Settings::GetFloat("MusicVolume", 1); }
 int Reverb(int type) { return type > 0 && type < SingMix::kReverbs ? type : 0; }
 
 }  // namespace
@@ -52,8 +52,8 @@ SingMix SingMix::FromSongInfo(const Qm::PacketSongInfo& heard) {
 
 SingMix SingMix::ScaledForListener() const {
   SingMix heard = *this;
-  heard.voice *= OwnSongVolume();
-  heard.song *= OwnSongVolume();
+  heard.voice *= SongVolumeSetting();
+  heard.song *= SongVolumeSetting();
   return heard;
 }
 
@@ -117,7 +117,7 @@ void SingMix::SetSongVolume(float volume) {
 }
 
 void SingMix::Reset() {
-  SetSongVolume(OwnSongVolume());
+  SetSongVolume(SongVolumeSetting());
   Raise(MA_SetVolume, Stored().voice);
   Raise(MA_SetBgSurround, false);
 }

@@ -132,7 +132,7 @@ void SoundController::ResetVolume() {
 
 void SoundController::SetBgList() { SCRIPTED(SoundController, SetBgList); }
 
-bool SoundController::IsSwitchedOff() {
+bool SoundController::IsMusicSwitchedOff() {
   bool off = false;
   auto stop = [&] {
     off = true;
@@ -154,7 +154,7 @@ void SoundController::StartBackgroundMusic(float delay) {
 
 void SoundController::PlayRandomBackground(float delay) {
   SCRIPTED(SoundController, PlayRandomBackground, delay);
-  if (IsSwitchedOff()) return;
+  if (IsMusicSwitchedOff()) return;
   mBGPause = false;
   std::vector<int> atHand;  // tracks that need no download
   for (int i = 0; i < std::ssize(mBgMusics); ++i)
@@ -165,7 +165,7 @@ void SoundController::PlayRandomBackground(float delay) {
 
 void SoundController::PlayBackground(int site, bool ignorePause, float delay) {
   SCRIPTED(SoundController, PlayBackground, site, ignorePause, delay);
-  if (IsSwitchedOff() || (!ignorePause && mBGPause)) return;
+  if (IsMusicSwitchedOff() || (!ignorePause && mBGPause)) return;
   mBGPause = false;
   if (site == 0 && mBgAudio->clip) {
     PlayBgAudio();

@@ -69,7 +69,7 @@ class SoundController : public LuaBehaviour, public Ears {
   void initialize();
   void LoadEffects();
   Routine LoadEffectsSoon();
-  bool IsSwitchedOff();  // in one edition the music can be turned off for all
+  bool IsMusicSwitchedOff();  // in one edition the music can be turned off for all
   void StartBackgroundMusic(float delay);
   void StopRoutineOfBackground();
   Routine PlaySongPreview(std::string path, std::shared_ptr<SongData> song);

@@ -55,7 +55,7 @@ void RoleDressingWindow::OnOpen(Args pars) {
   camera = cameraNode ? cameraNode->Get<Camera>() : nullptr;
   if (camera) camera->order = kDressingOrder;
   GetChild("Mask/Right")->SetActive(item && item->Group > 0);
-  ShowGroup(item ? item->Group : 0);
+  ShowItemGroup(item ? item->Group : 0);
 }
 
 // Rides with wings and sails need the room that other items use for their variants.
@@ -65,7 +65,7 @@ void RoleDressingWindow::WidenPreview() {
   frame->GetChild("Mask/DragPanel")->SetLocalPosition({0, -30, 0});
 }
 
-void RoleDressingWindow::ShowGroup(int group) {
+void RoleDressingWindow::ShowItemGroup(int group) {
   if (group < 1) return WidenPreview();
   FillRows(
       GetChild("Mask/Right/Item"), cells, ItemDataManager::Instance().GetGroupItems(group),
@@ -75,11 +75,11 @@ void RoleDressingWindow::ShowGroup(int group) {
         cell.SetData(item);
       },
       GetChild("Mask/Right/Items/View/Grid"));
-  MarkWorn();
+  MarkWornItems();
 }
 
 // Marks the worn variants anew, since they replace each other.
-void RoleDressingWindow::MarkWorn() {
+void RoleDressingWindow::MarkWornItems() {
   for (auto& cell : cells)
     if (auto item = cell->Data(); item->Type == kAvatarPart) cell->setCorner(FittingRoom::Wears(item));
 }
@@ -96,7 +96,7 @@ void RoleDressingWindow::dressing(std::shared_ptr<Item> item, RoleDressingItem* 
     FittingRoom::TakeOff(item);
   else
     FittingRoom::PutOn(item, true);
-  if (cell) MarkWorn();
+  if (cell) MarkWornItems();
 }
 
 void RoleDressingWindow::OnClose() {

@@ -32,9 +32,9 @@ class RoleDressingWindow : public UIWindow {
   static bool PostponeCoupleBoard(const Args& couple);
 
  private:
-  void ShowGroup(int group);
+  void ShowItemGroup(int group);
   void WidenPreview();
-  void MarkWorn();
+  void MarkWornItems();
   Ref<Camera> camera;
   bool boardWasOpen = false;
   std::optional<Args> shownCouple;  // arguments of the couple's board

@@ -55,14 +55,14 @@ void ReplaceLostSongs(GameServer& server, Kept::GuildBattle& battle) {
 }
 
 // Returns null if not found or damaged.
-Kept::Guild* FindReadable(GameServer& server, int number) {
+Kept::Guild* FindReadableGuild(GameServer& server, int number) {
   Kept::Guild* guild = nullptr;
   SkipIfDamaged(server, [&] { guild = Guilds::Find(server, number); });
   return guild;
 }
 
 void BeginBattle(GameServer& server, Kept::GuildBattle& battle) {
-  std::erase_if(battle.guilds, [&](auto& entry) { return !FindReadable(server, entry->guild); });
+  std::erase_if(battle.guilds, [&](auto& entry) { return !FindReadableGuild(server, entry->guild); });
   PickRandomSongs(server, battle);
   Battles::PairGuilds(server, battle);
   Battles::LetInhabitantsDance(server, battle);
@@ -77,8 +77,8 @@ int Sum(const std::map<int, int>& points) {
 // Rewards all who finished a run, and more if their guild won. Its rival may have another rival, so only runs
 // of these two guilds count.
 void SendRewards(GameServer& server, Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
-  const auto runs = Battles::RunsOf(battle, guild);
-  auto points = [&](int each) { return Sum(Battles::PointsOf(server, battle, each, runs)); };
+  const auto runs = Battles::RunsOfBothGuilds(battle, guild);
+  auto points = [&](int each) { return Sum(Battles::PointsByDancer(server, battle, each, runs)); };
   const bool won = guild.rival && points(guild.guild) > points(guild.rival);
   std::set<int> dancers;
   for (auto& run : battle.runs)
@@ -127,7 +127,7 @@ void DescribeSignUps(Session& player, const CS_PacketBattleSignInfoReq&, CS_Pack
   auto* guild = Guilds::Find(server, number);
   if (!guild) return;
   auto* signedUp = Battles::Find(battle, number);
-  const auto points = signedUp ? Battles::PointsOf(server, battle, *signedUp) : std::map<int, int>();
+  const auto points = signedUp ? Battles::PointsByDancer(server, battle, *signedUp) : std::map<int, int>();
   if (signedUp && !std::ranges::count(answer.guildinfo, number, &GuildBattleSignedGuild::guildid))
     answer.guildinfo.back() = InfoOf(*guild, number, Sum(points));  // the guild was cut from the list
   for (auto& member : guild->members)
@@ -164,8 +164,8 @@ void SignUp(Session& player, const CS_PacketBattleSignReq&, CS_PacketBattleSignR
 }
 
 // Keeps changes by other leaders since the line-up was shown, as far as there is room.
-void KeepOthersChanges(GameServer& server, Kept::GuildBattle& battle, int guild,
-                       const std::vector<int>& shown, std::vector<int>& chosen) {
+void MergeLineupChanges(GameServer& server, Kept::GuildBattle& battle, int guild,
+                        const std::vector<int>& shown, std::vector<int>& chosen) {
   const auto isDancing = [&](int usersn) { return Battles::IsChosen(server, battle, usersn); };
   std::erase_if(chosen, [&](int usersn) { return Contains(shown, usersn) && !isDancing(usersn); });
   for (auto& member : Guilds::Find(server, guild)->members)
@@ -192,7 +192,7 @@ void ChooseDancers(Session& player, const CS_PacketBattleModifyMemberReq& reques
     Require(chosen.size() < kMostDancers, ERROR_GUILD_BATTLE_MODIFY_MEMBER_TOOMANY);
     if (Guilds::Of(server, usersn) == number && !Contains(chosen, usersn)) chosen.push_back(usersn);
   }
-  if (!request.shown.empty()) KeepOthersChanges(server, battle, number, request.shown, chosen);
+  if (!request.shown.empty()) MergeLineupChanges(server, battle, number, request.shown, chosen);
   mine->dancers = chosen;
   mine->chosen = Now();
   RefreshViews<CS_PacketBattleSignInfoReq>(server, number);  // another leader may be choosing, too
@@ -205,7 +205,7 @@ void DescribeSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_Packet
   auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
   if (!mine || !mine->rival) return;  // the client reads 0 as no rival
   answer.guildid = mine->rival;
-  if (auto* rival = FindReadable(server, mine->rival)) {
+  if (auto* rival = FindReadableGuild(server, mine->rival)) {
     answer.guildname = rival->name;
     answer.guildicon = rival->icon;
     answer.guildlevel = rival->level;
@@ -213,9 +213,9 @@ void DescribeSongs(Session& player, const CS_PacketBattleSongInfoReq&, CS_Packet
     answer.guildname = server.catalogue.Text("server_battle_gone");
   }
   answer.songinfo = battle.songs;
-  auto& runs = answer.usersonginfo = Battles::RunsOf(battle, *mine);
-  auto points = Battles::PointsOf(server, battle, mine->guild, runs);
-  points.merge(Battles::PointsOf(server, battle, mine->rival, runs));
+  auto& runs = answer.usersonginfo = Battles::RunsOfBothGuilds(battle, *mine);
+  auto points = Battles::PointsByDancer(server, battle, mine->guild, runs);
+  points.merge(Battles::PointsByDancer(server, battle, mine->rival, runs));
   // Clients give medals by this order.
   std::ranges::stable_sort(runs, std::greater(), [&](auto& run) { return points[run->usersn]; });
   runs = Renewed(server, runs);
@@ -237,7 +237,7 @@ void DescribePlayers(Session& player, const CS_PacketBattleRankPlayerReq& reques
   auto& battle = Battles::LatestBattle(player.server);
   auto* guild = Battles::Find(battle, request.guildid);
   if (!guild) return;
-  auto points = Battles::PointsOf(player.server, battle, *guild);
+  auto points = Battles::PointsByDancer(player.server, battle, *guild);
   std::vector<std::pair<int, int>> best(points.begin(), points.end());
   std::ranges::stable_sort(best, std::greater(), &std::pair<int, int>::second);
   for (auto [usersn, score] : best) {
@@ -331,24 +331,25 @@ void Battles::RefreshBothGuilds(GameServer& server, const Kept::GuildBattle& bat
       RefreshViews<CS_PacketBattleSongInfoReq>(server, entry->guild);
 }
 
-const GuildBattleSongInfo* Battles::SongOf(const Kept::GuildBattle& battle, int id) {
+const GuildBattleSongInfo* Battles::FindSong(const Kept::GuildBattle& battle, int id) {
   auto found = std::ranges::find(battle.songs, id, &GuildBattleSongInfo::id);
   return found == battle.songs.end() ? nullptr : found->get();
 }
 
-GuildBattles::Runs Battles::RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild) {
+GuildBattles::Runs Battles::RunsOfBothGuilds(const Kept::GuildBattle& battle,
+                                             const Kept::BattleGuild& guild) {
   auto runs = battle.runs;
   std::erase_if(runs, [&](auto& run) { return run->guildid != guild.guild && run->guildid != guild.rival; });
   return runs;
 }
 
-std::map<int, int> Battles::PointsOf(GameServer& server, const Kept::GuildBattle& battle,
-                                     const Kept::BattleGuild& guild) {
-  return PointsOf(server, battle, guild.guild, RunsOf(battle, guild));
+std::map<int, int> Battles::PointsByDancer(GameServer& server, const Kept::GuildBattle& battle,
+                                           const Kept::BattleGuild& guild) {
+  return PointsByDancer(server, battle, guild.guild, RunsOfBothGuilds(battle, guild));
 }
 
-std::map<int, int> Battles::PointsOf(GameServer& server, const Kept::GuildBattle& battle, int guild,
-                                     const GuildBattles::Runs& runs) {
+std::map<int, int> Battles::PointsByDancer(GameServer& server, const Kept::GuildBattle& battle, int guild,
+                                           const GuildBattles::Runs& runs) {
   constexpr std::size_t kPaidPlaces = 5;
   std::map<int, int> points;
   for (auto& song : battle.songs) {
@@ -370,11 +371,11 @@ std::vector<std::shared_ptr<GuildBattleSignedGuild>> Battles::Standings(GameServ
   for (auto& run : battle.runs) runs[run->guildid].push_back(run);
   std::vector<std::shared_ptr<GuildBattleSignedGuild>> all;
   for (auto& entry : battle.guilds) {
-    auto* guild = FindReadable(server, entry->guild);
+    auto* guild = FindReadableGuild(server, entry->guild);
     if (!guild) continue;
     auto both = runs[entry->guild];
     if (entry->rival) std::ranges::copy(runs[entry->rival], std::back_inserter(both));
-    all.push_back(InfoOf(*guild, entry->guild, Sum(PointsOf(server, battle, entry->guild, both))));
+    all.push_back(InfoOf(*guild, entry->guild, Sum(PointsByDancer(server, battle, entry->guild, both))));
   }
   std::ranges::stable_sort(all, std::greater(), &GuildBattleSignedGuild::point);
   if (all.size() > kMostListed) all.resize(kMostListed);

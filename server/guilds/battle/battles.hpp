@@ -27,14 +27,15 @@ bool IsChosen(GameServer& server, Kept::GuildBattle& battle, int usersn);
 // True if the player has danced in the running battle, and so must stay in the guild.
 bool MustStayInGuild(GameServer& server, int usersn);
 
-const Qm::GuildBattleSongInfo* SongOf(const Kept::GuildBattle& battle, int id);  // null: not found
+const Qm::GuildBattleSongInfo* FindSong(const Kept::GuildBattle& battle, int id);  // null: not found
 // The runs of a guild and its rival.
-GuildBattles::Runs RunsOf(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);
+GuildBattles::Runs RunsOfBothGuilds(const Kept::GuildBattle& battle, const Kept::BattleGuild& guild);
 // Returns the points of each of a guild's dancers, from `runs`.
-std::map<int, int> PointsOf(GameServer& server, const Kept::GuildBattle& battle, int guild,
-                            const GuildBattles::Runs& runs);
-std::map<int, int> PointsOf(GameServer& server, const Kept::GuildBattle& battle,
-                            const Kept::BattleGuild& guild);  // from the runs of the guild and its rival
+std::map<int, int> PointsByDancer(GameServer& server, const Kept::GuildBattle& battle, int guild,
+                                  const GuildBattles::Runs& runs);
+std::map<int, int> PointsByDancer(
+    GameServer& server, const Kept::GuildBattle& battle,
+    const Kept::BattleGuild& guild);  // from the runs of the guild and its rival
 // The guilds of a battle, the best first.
 std::vector<std::shared_ptr<Qm::GuildBattleSignedGuild>> Standings(GameServer& server,
                                                                    const Kept::GuildBattle& battle);

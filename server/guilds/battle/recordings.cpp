@@ -40,7 +40,7 @@ bool IsValidMove(int type, int value) {
   }
 }
 
-Bytes WriteFile(const BattleRecordings::RunDetails& frame, const DanceGameBaseRecord& dance) {
+Bytes EncodeRecording(const BattleRecordings::RunDetails& frame, const DanceGameBaseRecord& dance) {
   RoomInfoRecord head;
   head.date = Now();
   head.self = frame.dancer->baseinfo->usersn;
@@ -57,7 +57,7 @@ Bytes WriteFile(const BattleRecordings::RunDetails& frame, const DanceGameBaseRe
   return Bytes(std::move(file.bytes));
 }
 
-std::shared_ptr<DanceGameBaseRecord> ReadFile(const std::string& packed) {
+std::shared_ptr<DanceGameBaseRecord> DecodeRecording(const std::string& packed) {
   const std::string bytes = Lzma::Unpack(packed, kLongestFile);
   ByteReader file(bytes);
   file.Get<std::int32_t>();
@@ -93,7 +93,7 @@ Bytes BattleRecordings::Validate(GameServer& server, const std::string& packed, 
   DanceGameBaseRecord dance;
   dance.results = {frame.result};
   try {
-    const auto sent = ReadFile(packed);
+    const auto sent = DecodeRecording(packed);
     PickDancersEntries<DanceIntIntRecords, DanceIntIntRecord>(
         sent->playerScores, dance.playerScores, &DanceIntIntRecords::scores, [&](auto& entry) {
           if (entry.id == usersn && entry.value > score) throw std::runtime_error("it claims another score");
@@ -102,7 +102,7 @@ Bytes BattleRecordings::Validate(GameServer& server, const std::string& packed, 
     PickDancersEntries<DanceIntIntIntRecords, DanceIntIntIntRecord>(
         sent->playerAction, dance.playerAction, &DanceIntIntIntRecords::actions,
         [&](auto& entry) { return entry.id == usersn && IsValidMove(entry.type, entry.value); });
-    Bytes file = WriteFile(frame, dance);
+    Bytes file = EncodeRecording(frame, dance);
     if (Lzma::Pack(file).size() > kMostPacked) throw std::runtime_error("nobody could fetch it");
     return file;
   } catch (const std::exception& error) {
@@ -150,7 +150,7 @@ Bytes BattleRecordings::Simulate(const std::vector<Performers::TimedReport>& per
   *frame.result = tally.Result();
   frame.result->usersn = usersn;
   dance.results = {frame.result};
-  return WriteFile(frame, dance);
+  return EncodeRecording(frame, dance);
 }
 
 }  // namespace Server

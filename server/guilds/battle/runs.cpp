@@ -49,7 +49,7 @@ Tries TriesOf(Session& player, const Kept::GuildBattle& battle, int song) {
 }
 
 // Sets the room's song: the battle's, or any other as a rehearsal.
-void ChooseDance(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
+void FillBattleSettings(Session& player, const CS_PacketRoomCreateReq& request, PacketRoomInfo& settings) {
   auto& server = player.server;
   const int mode = static_cast<int>(request.gamemode) - Battles::kFamily * kModesInFamily;
   Require(mode >= kClassic && mode <= kBubble, ERROR_OPERATE_FAILED);
@@ -72,7 +72,7 @@ void RequireTry(Room& room, Session& player, int song) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);
   if (song == kRehearsal) return void(room.notes.Of<RoomRun>() = {});
-  auto* dance = Battles::SongOf(battle, song);
+  auto* dance = Battles::FindSong(battle, song);
   Require(Battles::IsOn(server), ERROR_CREATE_ROOM_NOT_BATTLETIME);
   Require(dance && dance->musicid == room.info.musicid && dance->gamemode == room.info.gamemode &&
               dance->diff == room.info.diff,
@@ -180,7 +180,7 @@ void SendRecording(Session& player, const CS_PacketBattleReplayReq& request,
   auto* mine = Battles::Find(battle, Guilds::Of(server, player.usersn));
   Require(mine, ERROR_OPERATE_FAILED);
   Require(player.IsWithinRateLimit("battle recording", kMost, kSeconds), kTooFast);
-  const auto best = GuildBattles::BestRuns(Battles::RunsOf(battle, *mine), request.id);
+  const auto best = GuildBattles::BestRuns(Battles::RunsOfBothGuilds(battle, *mine), request.id);
   const auto run = std::ranges::find(best, request.playersn, &GuildBattleUserSongInfo::usersn);
   Require(run != best.end() && (*run)->iscomplete, ERROR_OPERATE_FAILED);
   const auto number = std::ranges::find(battle.runs, *run) - battle.runs.begin() + 1;
@@ -191,7 +191,7 @@ void SendRecording(Session& player, const CS_PacketBattleReplayReq& request,
 
 const Handlers kRuns{Answer(BuyRetry), Answer(StoreRecording), Answer(SendRecording)};
 const RoomKind kRooms{{ROOMKIND::ROOMKIND_GUILDBATTLE},
-                      {.choose = ChooseDance, .isPrivate = true, .start = Start}};
+                      {.choose = FillBattleSettings, .isPrivate = true, .start = Start}};
 const RoomListener kCounting{{.left = [](Room& room, int) { EndBrokenRun(room); },
                               .changesState = EndRunIfStopped,
                               .danceBegins = CreateRun,
@@ -222,7 +222,7 @@ BattleRecordings::RunDetails Battles::RunDetailsOf(GameServer& server, const Kep
                                                    const GuildBattleUserSongInfo& run,
                                                    std::shared_ptr<PacketRecord> result) {
   constexpr int kFirstStage = 1;
-  auto& song = *SongOf(battle, run.id);
+  auto& song = *FindSong(battle, run.id);
   BattleRecordings::RunDetails frame{std::make_shared<PacketRoomInfo>(),
                                      std::make_shared<PacketSlotUserInfo>(), std::move(result)};
   frame.room->roomkind = ROOMKIND::ROOMKIND_GUILDBATTLE;
@@ -230,7 +230,7 @@ BattleRecordings::RunDetails Battles::RunDetailsOf(GameServer& server, const Kep
   frame.room->musicid = song.musicid;
   frame.room->diff = song.diff;
   frame.room->stageid = kFirstStage;
-  Rooms::Describe(server, run.usersn, *frame.dancer);
+  Rooms::DescribePlayer(server, run.usersn, *frame.dancer);
   return frame;
 }
 

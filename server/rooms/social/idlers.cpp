@@ -133,7 +133,7 @@ void AcceptRide(Session& me, const CS_PacketInviteHidemeRes& offer) {
       1.5, [&](auto& request) { request.driversn = offer.driversn, request.agree = true; });
 }
 
-const Handlers kIdlers{InhabitantReceives(AcceptRide)};
+const Handlers kIdlers{OnInhabitantMessage(AcceptRide)};
 const RoomListener kIdling{{.entered = StartIdling, .left = GiveUpScooter}};
 
 }  // namespace

@@ -171,7 +171,7 @@ struct Interactions {           // players who are hugging, or the like
 void ShowNewLooks(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
-  Rooms::Describe(player.server, player.usersn, SlotOf(*room, player.usersn));
+  Rooms::DescribePlayer(player.server, player.usersn, SlotOf(*room, player.usersn));
   SendRateLimited(player, "looks", [](Room& room, Session& player) {
     room.Tell<CS_PacketRoomUserUpdateRes>([&](auto& push) { push.usersn = player.usersn; });
   });

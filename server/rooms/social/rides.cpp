@@ -217,7 +217,7 @@ void UpdateRide(Session& player, const LooksChanged&) {
   Room* room = Rooms::Of(player);
   if (!room) return;
   auto& driver = SlotOf(*room, player.usersn);
-  Rooms::Describe(player.server, player.usersn, driver);
+  Rooms::DescribePlayer(player.server, player.usersn, driver);
   const auto seats = PassengerSeats(player.server, driver);
   if (seats) driver.action = 0;
   while (std::ssize(driver.passengersn) > seats.value_or(0))

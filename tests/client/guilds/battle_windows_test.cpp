@@ -295,8 +295,8 @@ TEST_F(GuildBattlePages, TheDeveloperWindowRehearsesABattle) {
   auto& battle = GuildBattleMgr::Instance();
   server.Do([&] {
     auto& now = Server::Battles::Current(server);
-    for (auto& run :
-         Server::Battles::RunsOf(now, *Server::Battles::Find(now, Server::Guilds::Of(server, usersn))))
+    for (auto& run : Server::Battles::RunsOfBothGuilds(
+             now, *Server::Battles::Find(now, Server::Guilds::Of(server, usersn))))
       if (run->id == 1 && runs.size() < 3) {
         dancers += std::to_string(run->usersn) + ",";
         runs.push_back(battle.PathOf(run->usersn, 1));

@@ -368,7 +368,7 @@ TEST_F(HouseForTwo, ABabyEatsPlaysAndGoesOutWithItsParent) {
   const int baby = House().m_CurrentBabyId;
   server.Do([&] {
     for (int thing : {920201, 920211}) Server::Bag::Give(server, ada.usersn, thing, 1);
-    Server::Babies::OwnBaby(*server.FindPlayer(ada.usersn), baby).feed = 10;
+    Server::Babies::RequireBaby(*server.FindPlayer(ada.usersn), baby).feed = 10;
   });
   auto clip = [] { return House().CurrentBaby()->m_Animator->State(); };
   ada.Send<CS_PacketBabyFeedReq>(
@@ -449,7 +449,7 @@ TEST_F(HouseForTwo, SelectingTheOtherBabyWhileFeedingShowsItAlone) {
 
   const int baby = House().m_CurrentBabyId;
   server.Do([&] {
-    Server::Babies::OwnBaby(*server.FindPlayer(ada.usersn), baby).level = 5;
+    Server::Babies::RequireBaby(*server.FindPlayer(ada.usersn), baby).level = 5;
     auto& nursery = Server::Babies::Nursery(*server.FindPlayer(ada.usersn));
     nursery.things = {920101, 920102}, nursery.counts = {3, 1};
   });

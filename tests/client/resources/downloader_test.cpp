@@ -22,7 +22,7 @@ class Download : public testing::Test {
  protected:
   Download() {
     folder = game.folder / "files";
-    game.server.Serve("/files/", folder.string());
+    game.server.ServeFolder("/files/", folder.string());
   }
   ~Download() override {
     Downloader::downloadType = Downloader::retriesNum = 0;

@@ -30,7 +30,7 @@ class Installation {
                              "UI/LD/Install/LaunchWindow.tmpl"})
       assets.emplace(path, path);
     Release(assets);
-    server.Serve("/", (folder / "server").string());
+    server.ServeFolder("/", (folder / "server").string());
     InstallPackage();
     Common::ResourceManager::ResourceUrl = Common::ResourceManager::ResourceUrl2 = server.Url() + "Android/";
   }
@@ -46,7 +46,7 @@ class Installation {
   void Release(std::map<std::string, std::string> assets, Packager::Settings settings = {}) {
     packager = std::make_unique<Packager>(settings);
     for (auto& [path, bytes] : assets) packager->Add(path, bytes);
-    packager->WriteServer(folder / "server");
+    packager->WriteServerFiles(folder / "server");
     released = std::move(assets);
   }
   void InstallPackage() {  // installs the latest release

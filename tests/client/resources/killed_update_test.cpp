@@ -54,7 +54,7 @@ struct Game {
   Packager Release() {
     Packager packager({});
     for (auto& [path, bytes] : assets) packager.Add(path, bytes);
-    packager.WriteServer(folder / "server");
+    packager.WriteServerFiles(folder / "server");
     return packager;
   }
   void ReleaseChanges() {
@@ -66,7 +66,7 @@ struct Game {
 
   void Serve(int ready) {
     HttpServer http(0);  // any free port: another program may have taken the previous server's port
-    http.Serve("/", (folder / "server").string());
+    http.ServeFolder("/", (folder / "server").string());
     http.Answers("/gateway.txt", [](auto&) { return HttpServer::Answer{"here"}; });
     http.Answers("/asked", [&](auto&) {  // returns the transfers since the last request
       std::string all;

@@ -88,7 +88,7 @@ void RunCommands(const std::string& commands) {
 // Returns "A:1 B | C | Hover": the return stack with parameters, the current window, the hover windows.
 std::string WindowState() {
   std::string text;
-  for (auto& entry : UIManager::Instance().OpenWindowStack())
+  for (auto& entry : UIManager::Instance().GetOpenWindowStack())
     text += entry.winname + (entry.param.size() ? ":" + entry.param[0].To<std::string>() : "") + " ";
   text += "| " + UIManager::Instance().CurOpenWindow() + " |";
   for (auto& name : UIManager::Instance().OpeningHoverWindow()) text += " " + name;

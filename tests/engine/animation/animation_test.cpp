@@ -152,7 +152,7 @@ TEST_F(AnimationTest, TweensQueueRepeatAndEndWithTheirObject) {
   World::Frame(0.5);
   EXPECT_FLOAT_EQ(ArmX(), 1);
 
-  Tween::MoveLegs(arm, {{5, 0, 0}, {5, 2, 0}}, {1, 2});
+  Tween::MoveThrough(arm, {{5, 0, 0}, {5, 2, 0}}, {1, 2});
   World::Frame(2);
   EXPECT_LT(glm::distance(arm->LocalPosition(), {5, 1, 0}), 1e-4f);
   Tween::Move(arm, {9, 0, 0}, 1).Then(count);

@@ -66,8 +66,8 @@ TEST(HttpServer, ServesFilesRangesAndFaults) {
   std::ofstream(folder / "a.bin") << "0123456789";
   std::ofstream(folder / "sub/empty");
   HttpServer server;
-  server.Serve("/", (folder / "sub").string());
-  server.Serve("/files/", folder.string());
+  server.ServeFolder("/", (folder / "sub").string());
+  server.ServeFolder("/files/", folder.string());
   server.Answers("/ask", [](const HttpServer::Request& asked) {
     return HttpServer::Answer{"you said " + asked.fields.at("word")};
   });
@@ -173,7 +173,7 @@ struct CrowdedServer : testing::Test {
     std::filesystem::create_directories(folder);
     std::ofstream(folder / "small") << "yes";
     std::ofstream(folder / "large") << std::string(kLarge, 'x');
-    server->Serve("/", folder.string());
+    server->ServeFolder("/", folder.string());
   }
   ~CrowdedServer() override { std::filesystem::remove_all(folder); }
   double SecondsToGet() const {

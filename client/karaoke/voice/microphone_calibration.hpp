@@ -3,9 +3,9 @@
 
 // Calibrates the microphone's level, since microphones differ in loudness far more than singers, and lanes
 // depend on it. Learns from what is sung on notes; saved for the next song.
-class MicrophoneLevel {
+class MicrophoneCalibration {
  public:
-  MicrophoneLevel();
+  MicrophoneCalibration();
   // Scales a reading to the lanes. `wanted` is the loudness of the current note; without a note it learns
   // nothing.
   float ScaleReading(float reading, std::optional<float> wanted);

@@ -1,4 +1,4 @@
-#include "client/karaoke/voice/microphone_level.hpp"
+#include "client/karaoke/voice/microphone_calibration.hpp"
 
 #include "engine/device/settings.hpp"
 
@@ -13,17 +13,17 @@ constexpr float kKeptReadings = 30;
 
 }  // namespace
 
-MicrophoneLevel::MicrophoneLevel() {
+MicrophoneCalibration::MicrophoneCalibration() {
   if (!Settings::Has(kKey)) return;
   wantedSum = kKeptReadings * kUsual;
   readSum = wantedSum / std::clamp(Settings::GetFloat(kKey, 1), 1 / kMostGain, kMostGain);
 }
 
-float MicrophoneLevel::Gain() const {
+float MicrophoneCalibration::Gain() const {
   return readSum > 0 ? std::clamp(wantedSum / readSum, 1 / kMostGain, kMostGain) : 1;
 }
 
-float MicrophoneLevel::ScaleReading(float reading, std::optional<float> wanted) {
+float MicrophoneCalibration::ScaleReading(float reading, std::optional<float> wanted) {
   if (wanted && reading > kSilence) {
     wantedSum += *wanted - wantedSum * kForgets;
     readSum += reading - readSum * kForgets;
@@ -32,6 +32,6 @@ float MicrophoneLevel::ScaleReading(float reading, std::optional<float> wanted) 
   return reading * Gain();
 }
 
-void MicrophoneLevel::Save() const {
+void MicrophoneCalibration::Save() const {
   if (hasLearned) Settings::SetFloat(kKey, Gain());
 }
