@@ -120,9 +120,9 @@ class DanceController : public LuaBehaviour {
     DanceController& notes;
     const std::pair<float, float> before;
   };
-  TouchTimeScope When(float musicTime) {
+  TouchTimeScope When(float musicTime) {  // for playbacks
     return {*this, lineTime + musicTime - m_MusicTime};
-  }                     // for playbacks
+  }
   double lineTime = 0;  // the real time that matches `m_JudgeLine`
 
   void Wake() override;
