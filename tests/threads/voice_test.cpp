@@ -8,7 +8,7 @@
 #include "engine/objects/world.hpp"
 #include "engine/sound/microphone.hpp"
 
-// Sends voice from the microphone to decoded blocks, while both worker threads stop and restart.
+// Records, encodes and decodes voice while both worker threads stop and restart.
 TEST(Threads, VoiceKeepsFlowingWhileItsWorkersRestart) {
   auto hum = AudioClip::Create("hum", AudioTool::kRate, 1, AudioTool::kRate);
   hum->Write(0, std::vector(AudioTool::kRate, 0.2f));

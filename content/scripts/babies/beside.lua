@@ -1,7 +1,7 @@
 -- The baby that follows an avatar, and babies' clothes. Their models are downloaded when first shown.
 
 local kPlaces = { [1] = 'Hair', [2] = 'Face', [4] = 'Body', [8] = 'Wing' }
-local kRows = 16  -- colours of the palette
+local kRows = 16  -- colourways
 local kBare = { 'suit', 'arms', 'legs', 'feet' }
 local kBlink = { 'neutral', 'half', 'blink', 'half' }
 

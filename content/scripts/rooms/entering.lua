@@ -107,7 +107,7 @@ local function furnish(room)
   Scenery.StartMoving(scene)
   Scenery.Furnish(scene, isSocial)
   if not isSocial then return end
-  scene.node:AddComponent 'SightLines'  -- finds the first view
+  scene.node:AddComponent 'SightLines'  -- keeps the view free
   RoomSpots.StartRides(room, scene)
 end
 

@@ -1,6 +1,6 @@
 -- Gestures of two avatars in a room, and the menu of gestures for one.
 
-local alone = { { 1, 'room_wave' }, { 2, 'room_clap' }, { 4, 'room_cheer' }, { 6, 'room_dance' } }  -- social actions
+local alone = { { 1, 'room_wave' }, { 2, 'room_clap' }, { 4, 'room_cheer' }, { 6, 'room_dance' } }  -- code and text
 
 function Room:playInteractAnim(code, sourcesn, targetsn)
   local giver, receiver = self:GetRole(sourcesn), self:GetRole(targetsn)

@@ -48,7 +48,7 @@ function Tumblers.Take(room, holders, seed)
   if room.isStaged and RoomKinds.IsSocial(room) then Tumblers.Show(room) end
 end
 
--- Hides the tumblers when their time is over. The client's count-down raises this once for each.
+-- Hides the tumblers when their time is over. The client's count-down raises this per tumbler.
 Ears():Listen(MsgHandle.MH_Tumblers, MsgAction.MA_Tumblers, function()
   local room = Room.CurrentRoom()
   if not room.isStaged or not RoomKinds.IsSocial(room) then return end

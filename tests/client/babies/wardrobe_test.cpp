@@ -265,7 +265,7 @@ TEST_F(BabyWardrobe, TheCartChargesADuplicateGarmentOnce) {
   Seconds(0.5);
   Shot("owned");
   EXPECT_EQ(FindShopCell(kBowl)->Get<ShopItemInfo>()->labObtain->Text(), Helper::GetLanguage("shop_owned"));
-  Tap(kShop + "LeftBottom/btn_save");  // saves the baby's look; all items in it are bought
+  Tap(kShop + "LeftBottom/btn_save");  // saves the baby's look, whose items are all owned
   Until("the new hair", [&] { return Worn() == std::vector{kPuffs}; });
   Tap(kShop + "TopLeft/Return");
   WaitFor("CommunityWindow");

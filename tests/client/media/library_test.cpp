@@ -270,7 +270,7 @@ TEST_F(Library, DamagedAndForgedRecordingsAreRefused) {
   EXPECT_FALSE(records.IsReplay() || Sees("SongDownTip"));
   EXPECT_EQ(*Files::Read(own), whole);
 
-  // Readable recordings whose round could never begin
+  // Forged recordings that no round could produce
   ExpectRefusal<DanceRecorder>(
       "noor-20026-3", [](auto& round) { round.roomInfo->roominfo->roomkind = ROOMKIND::ROOMKIND_KTV; });
   ExpectRefusal<DanceRecorder>("noor-20026-3", [](auto& round) {

@@ -120,7 +120,7 @@ TEST(WorldScenes, OverlappingNamesMoveAndOneGuildNameIsHidden) {
                 far->NameBoard()->guildGO->Need<Widget>()->Alpha(),
             1)
       << "only their guilds' names meet";
-  far->NameBoard()->OnCombo(7, true);  // match results are always visible
+  far->NameBoard()->OnCombo(7, true);  // combos are always visible
   EXPECT_EQ(alphas(0), std::pair(1.0f, 1.0f));
 }
 
