@@ -191,7 +191,7 @@ TEST_F(ScriptRules, FieldsReadEqualValuesTwiceAndAcceptThemBack) {
   EXPECT_GT(tried, 5000);
 }
 
-// Calls the methods without a player, without records or lists to show, and with empty arguments.
+// Calls the methods without a player, with empty arguments, and with missing and empty records.
 TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
   ExpectErrors("");  // allows any error: most windows log missing parts
   std::vector<std::string> names;

@@ -1,4 +1,4 @@
-// Tests that a double tap never hits a button that has appeared since its first tap.
+// Tests that a double tap acts only once, and hits no button that has appeared since its first tap.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/protocol/messages/chat.hpp"

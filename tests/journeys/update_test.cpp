@@ -45,7 +45,7 @@ class UpdateJourney : public testing::Test {
     phone = made.get();
     phone->restart = [this] { ++restarts; };
     Phone::Use(std::move(made));
-    // Packs only files for the first screens, as songs and places would take long.
+    // Packs only files for the first screens, as songs and models would take long.
     for (auto& entry : fs::recursive_directory_iterator("build/content/assets")) {
       std::string path = entry.path().lexically_relative("build/content/assets").generic_string();
       if (entry.is_regular_file() &&

@@ -147,7 +147,7 @@ TEST_F(LoveLetters, AcceptingALetterShowsThePartnersNameOnTheSquare) {
   auto her = [&] { return RoleManager::Instance().GetRole(ada.usersn); };
   Until("her avatar at rest", [&] { return her() && !her()->Controller()->mMoving; });
   Seconds(1);
-  EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // strangers' names are hidden
+  EXPECT_FALSE(her()->NameBoard()->nameLabel->IsVisible());  // distant strangers' names are hidden
   SendLoveLetter(ada, 0);
   Until("the letter", [&] { return IsOpen("RecvConfessionWindow"); });
   Seconds(0.5);

@@ -362,7 +362,7 @@ TEST_F(WeddingRoom, TheCeremonyStartsDespiteAnOpenLeaveQuestion) {
 TEST_F(WeddingRoom, HelpersWalkToTheirPlacesBeforeTheCeremony) {
   constexpr std::size_t kSpeaker = 2, kBestMan = 3;
   constexpr float kLeap = 0.25f, kBody = 0.3f;
-  constexpr int kMoreGuests = 12;  // guests that enter before Ben
+  constexpr int kMoreGuests = 12;  // guests that enter between Cleo and Ben
   Guest ada(server, "Ada"), cleo(server, "Cleo"), ben(server, "Ben");
   server.Do([&] { Server::Wallet::Give(server, usersn, MONEYTYPE::MCASH, 200); });
   MeetInTheGarden(ada, ROOMKIND::ROOMKIND_VIP_WEDDING);

@@ -573,7 +573,7 @@ TEST_F(Playing, AGuildInvitationCanBeAcceptedInTheGuildWindow) {
   Until("the end of one", [&] { return manager.members.size() == 8; });
 }
 
-// The invitation must not replace another question, or disturb a round or the guide.
+// The invitation must neither replace another question nor disturb the guide.
 TEST_F(Playing, AGuildInvitationWaitsForOtherQuestionsAndTheGuide) {
   auto& manager = GuildManager::Instance();
   const std::string yes = "MessageBoxWindow/Mask/Background/OK";

@@ -83,7 +83,7 @@ TEST_F(Loader, ScenesKeepTheirBundles) {
   auto town = SceneLoader::LoadSceneAsync("Town");
   float before = 0;
   EXPECT_TRUE(Installation::Until([&] {
-    ResourceManager::UnloadUnusedAssets();  // frees unused assets, as any closing window does
+    ResourceManager::UnloadUnusedAssets();  // frees unused assets, as some windows do
     EXPECT_GE(town->Progress(), before);
     before = town->Progress();
     return town->IsDone();

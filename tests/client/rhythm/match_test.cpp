@@ -1,4 +1,4 @@
-// Tests what all modes share, in the drum mode.
+// Tests what all modes share, mostly in the drum mode.
 #include "client/game/rhythm/match_windows.hpp"
 #include "client/model/records/game_record_manager.hpp"
 #include "client/world/avatar/role.hpp"

@@ -203,7 +203,7 @@ TEST_P(EveryMode, ADisconnectChangesNoResult) {
       server.Do([&] { server.between = [](auto&, auto&) {}; });
     else
       server.Replace<Qm::CS_PacketGameInGameReq>([](auto&, auto&) {});
-    hands.rests = isHeard;  // several misses in a row change neither score nor combo
+    hands.rests = isHeard;  // misses after the first change neither score nor combo
     DanceWithServer(isHeard ? 40 : 20);
     hands.rests = false;
     const int before = game->m_RoleScores[usersn];

@@ -57,7 +57,7 @@ struct InRoom : Playing {
     guest.Send<Qm::CS_PacketRoomSlotlistReq>();
     Until("the guest", [&] { return room().GetRole(guest.usersn) != nullptr; });
   }
-  // True if any line of the room's chat is `line`, apart from its colours.
+  // True if any line of the room's chat is `line`, apart from its tags.
   static bool ChatShows(const std::string& line) {
     return std::ranges::any_of(ChatManager::Instance().GetChatMessageList(ChatChannel::Room, 0, 0),
                                [&](auto& each) { return RemoveTags(each->content) == line; });

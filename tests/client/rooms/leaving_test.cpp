@@ -1,4 +1,4 @@
-// Tests following a friend in the middle of an activity. Winnings are shown at the new place.
+// Tests leaving in the middle of an activity, and that winnings are shown at a suitable moment.
 #include "client/config/rows/draws.hpp"
 #include "client/config/rows/rankings.hpp"
 #include "client/game/rhythm/dance_game.hpp"

@@ -71,7 +71,7 @@ TEST_F(SingingRoom, TheVoiceLinkRetriesUntilTheRelayAnswers) {
   room().OpenVoiceLink();
   Until("the relay", [] { return room().hasReceive.load(); });
   EXPECT_EQ(server.Received<CS_PacketRoomGetUdpAddrReq>().size(), 2u);
-  room().RegetUdpAddr();  // requests the address with a new socket
+  room().RegetUdpAddr();  // contacts the relay with a new socket
   Until("the relay once more", [] { return room().hasReceive.load(); });
 
   Seconds(1);

@@ -46,7 +46,7 @@ TEST_F(Shopping, TryingOnClothesDoesNotChangeThePlayersLook) {
   Tap(PointOf(WaitFor(kLook + "Empty")));
   Seconds(1);
   EXPECT_TRUE(Sees(kLook + "Empty"));
-  Tap(PointOf(WaitFor(kShop + "Undo")));  // a tap beside the cart's board closes it
+  Tap(PointOf(WaitFor(kShop + "Undo")));  // a tap beside the look's board closes it
   Until("the shop alone", [&] { return !Sees("CartSaveWindow"); });
   TryOn(2);
   AddToCart(0);

@@ -45,7 +45,7 @@ TEST(Charts, KeyChartsAreParsed) {
       {"#00017:FF\n#00013:0A0", "6:0-1#255 0:0-1#10"},
       {"#BPM10 150\n#00108:0A\n#00203:96", "32@150 64@150"},
       {"#00111:", ""},
-      {"#00011:" + std::string(96, '0') + "01" + std::string(30, '0'), "2:24-25#1"},  // a note between lines
+      {"#00011:" + std::string(96, '0') + "01" + std::string(30, '0'), "2:24-25#1"},  // cells of half a line
       // A chart as other editors write it.
       {"\xEF\xBB\xBF#00011:01\r\n*---- HEADER\r\n#PLAYER 1\r\n#TITLE A: B\r\n#BPM 120.5\r\n#WAV0Z "
        "kick.wav\r\n"

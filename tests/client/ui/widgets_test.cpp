@@ -216,7 +216,7 @@ TEST_F(Lists, KeepTheirPositionWithoutAGapWhenRowsAreRemoved) {
   }
 }
 
-// With two entries per row, an odd number added above moves half of the entries to the other column.
+// With two entries per row, an odd number added above moves each entry to the other column.
 TEST_F(Lists, KeepTheirPositionWhenRowsAboveChange) {
   for (const int inRow : {1, 2}) {
     std::vector<int> entries(100 * inRow);

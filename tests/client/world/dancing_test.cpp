@@ -1,7 +1,7 @@
 #include "client/world/avatar/dance_animator.hpp"
 #include "tests/client/world/town.hpp"
 
-// All dance clips that songs need exist, for each dancer.
+// Plays the dances of a song that has its own, and of one without, with misses.
 TEST(WorldDancing, DancersHaveMotionsForAnySongAndForMisses) {
   Town town;
   Role* role = Town::PlaceAvatar(Town::MakePlayer(1, "Ravi", Gender::Boy));

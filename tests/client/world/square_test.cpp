@@ -58,7 +58,7 @@ struct WorldSquare : Playing {
 };
 
 TEST_F(WorldSquare, APlayerDoesNotJumpAfterAppearingOnTheSquare) {
-  std::vector<Vector3> places;  // where Ada was seen in each frame
+  std::vector<Vector3> places;  // each place where Juno was seen
   const auto frame = eachFrame;
   eachFrame = [&](double seconds) {
     frame(seconds);

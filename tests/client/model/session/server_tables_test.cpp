@@ -72,7 +72,7 @@ TEST_F(ServerTablesTest, FetchesOnlyOutdatedTables) {
   Check({songs, scenes});
   EXPECT_EQ(asked, (std::vector{12, 13}));
   tables.Take(songs);
-  tables.Take(songs);  // receives the same list twice
+  tables.Take(songs);  // receives the same table twice
   EXPECT_EQ(finished, 0);
   tables.Take(scenes);
   EXPECT_EQ(finished, 1);
