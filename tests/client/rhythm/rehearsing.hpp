@@ -16,7 +16,7 @@ struct Rehearsing : InRoom {
     int mode = 3;  // plus 100 for teams, 200 for couples
     int song = 20024, diff = 2, speed = 1;
     std::string stage;
-    int slot = 0;  // Juno's slot; from 4 on she watches. Others are player 11 + slot; team red has even slots.
+    int slot = 0;  // Juno's slot; from 4 on she watches. Others: player 11 + slot; team red has even slots.
   };
 
   Rehearsing();
