@@ -5,8 +5,8 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Shared by the windows that dress babies: a baby that tries items on and turns by dragging, and the switch
-// to the couple's other baby. Its widgets are below "Mask/BoardLeft".
+// Shared by the babies' wardrobe, shop and task board: a baby that tries items on and turns by dragging, and
+// the switch to the couple's other baby. Its widgets are below "Mask/BoardLeft".
 class BabyOnShow {
  public:
   int m_babyId = 0;  // 0 if the couple has no baby

@@ -20,7 +20,7 @@ class BabyData : public Object {
   std::vector<int> mParts = std::vector<int>(kPlaces);  // worn items, by BabyPart
 
   static constexpr int kPlaces = static_cast<int>(BabyPart::PartEnd);
-  static int GetBabyPart(int subtype);  // -1: not for babies
+  static int GetBabyPart(int subtype);  // -1: not baby clothes
 
   BabyData() = default;
   explicit BabyData(std::shared_ptr<BabyData> other);

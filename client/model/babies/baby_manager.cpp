@@ -39,7 +39,7 @@ BabyManager::BabyManager() {
 void BabyManager::Init() { SCRIPTED(BabyManager, Init); }
 void BabyManager::CheckBabyReady() { SCRIPTED(BabyManager, CheckBabyReady); }
 
-// Clears everything, as another player may sign in next.
+// Clears the couple's data, as another player may sign in next.
 void BabyManager::AppReset(Args pars) {
   SCRIPTED(BabyManager, AppReset, pars);
   myBabysInfo.clear();

@@ -30,8 +30,8 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void AppReset(Args pars);
   void Update(float t);
 
-  // Messages and read state: chat_manager.cpp. `slot` is the caller's newest line, 0 for none; partner 0
-  // means all conversations.
+  // Messages and read state: chat_manager.cpp. `slot` is the caller's newest line, 0 for none; in queries,
+  // partner 0 means all conversations.
   ChatMessages GetChatMessageList(ChatChannel channel, int slot, int sn);
   ChatMessages GetPrivateChatMessageList(int sn, int slot);
   ChatMessages GetAllChatMessageList(int slot);
@@ -48,8 +48,8 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void DelPrivateChatBySn(int sn);
   void UpdateUserSimpleInfo(std::shared_ptr<UserSimpleInfo> info);
   void Introduce(const Qm::FriendInfo& player);        // updates the player's summary
-  Held<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for a stranger
-  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // a stranger is named by the player number
+  Held<UserSimpleInfo> GetUserSimpleInfoBySn(int sn);  // none for an unknown player
+  std::shared_ptr<UserSimpleInfo> SummaryOf(int sn);   // an unknown player is named by number
   std::string TitleOf(ChatChannel channel);
 
   // Sending, receiving: chat_wire.cpp. `type` is ChatMessage::kText or kVoice.
@@ -91,7 +91,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   void SetPencilID(int id);  // sends a request
   void SetSkinID(int id);
   static Held<Qm::ChatSettingInfo> GetChatSettingInfoByID(int id);
-  static int SkinOrDefault(int id);        // `id` if known, or the default
+  static int SkinOrDefault(int id);        // `id` if it is a bubble, or the default
   static std::string TextColorOf(int id);  // pen's colour, or a bubble's text colour: "2b1322"
   bool checkChatItemHold(int id);
   void onSetPenRes(const Bytes& ms);
@@ -132,7 +132,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   std::map<ChatChannel, ChatMessages> normalChatMessageList;  // all but Private
   std::map<int, ChatMessages> privateChatMessageList;         // by partner
   int curPrivateChatSn = 0;
-  std::vector<ChatChannel> curChannelList;  // shown channels: new lines count as read
+  std::vector<ChatChannel> curChannelList;  // new lines count as read, private ones if of `curPrivateChatSn`
   std::string labatitle, dangqiantitle, siliaotitle, fangjiantitle, jiazutitle, xitongtitle;
   bool isAutoLaba = false;
   float lastAutoLabaTime = 0;    // seconds until the next horn
@@ -140,7 +140,7 @@ class ChatManager : public Singleton<ChatManager>, public Ears {
   int currentAutoLabaCount = 0;  // horns sent with this text
   std::string autoLabaText;
   bool isAutoLabaAutoCount = false;  // numbers each horn
-  int curprivatechatid = 0;          // partner of the private message last sent or confirmed
+  int curprivatechatid = 0;          // partner of the private message last sent or answered
   std::string lastdirystr, lastgoodstr;
   ChatChannelType defaultchannelselidx;
   int defaultprivateusersn = 0;

@@ -1,4 +1,4 @@
-// Room events as chat messages. Names are formatted by Room::ChatName.
+// Room events as chat messages. Names are formatted by Room::ChatName, except a kicked player's.
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/chat/chat_text.hpp"
 #include "client/model/chat/chat_texts.hpp"

@@ -201,7 +201,7 @@ void ChatManager::SendLeaveWordDelReq(int sn) {
   Client::Send<CS_PacketLeaveWordDelReq>([&](auto& request) { request.usersn = sn; });
 }
 
-// Former commands for removing a wedding's figures; such text is still not sent.
+// Former commands for removing a wedding's figures; such text is still not sent to the lobby.
 bool ChatManager::IsCommond(std::string str) {
   SCRIPTED(ChatManager, IsCommond, str);
   return str == "cmd:safedele" || str == "cmd:dele";

@@ -6,7 +6,7 @@ namespace Qm {
 struct HongbaoInfo;
 }
 
-// The red packets on offer in the current wedding garden, as last sent by the server.
+// The red packets in the current wedding garden, as last sent by the server.
 class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
  public:
   using Packet = std::shared_ptr<Qm::HongbaoInfo>;
@@ -14,7 +14,7 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   static constexpr int kNone = -1;
 
   HongBaoMgr();
-  std::vector<Packet> getHongbaoSortInfo();  // newest first, those with a share for the player last
+  std::vector<Packet> getHongbaoSortInfo();  // newest first; last those of which the player got a share
   bool checkIsGain(Packet info);             // true if the player got a share
   int GetNewHongBaoNum();
   void HongBaoSendReq(int mcash, int cnt);
@@ -25,7 +25,7 @@ class HongBaoMgr : public Singleton<HongBaoMgr>, public Ears {
   std::vector<Packet> _HongbaoInfo, _HongbaoSortInfo;
   bool _dirty = true;
   int _hongbaostep = kIdle;
-  float _hongbaotimelen = 10;  // seconds between red packets handed out; longer while an answer may come
+  float _hongbaotimelen = 10;  // seconds until `_hongbaostep` is idle again, unless an answer comes or is due
   int _needopenid = kNone;
   AwaitedAnswer givenByHand, handedOut;  // latest red packet of each kind, until it is answered
 

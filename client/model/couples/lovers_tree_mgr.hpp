@@ -20,8 +20,8 @@ struct UserStatusInfo;
 ENUM(UITag, ALL, Confess, Ring, Room, Modify, Shou, RankOpen, RankClose, WeddingRoom, NameBoardChange,
      CreateRoomOpen, CreateRoomClose, RedPacket);
 
-// The player's couple, the love letters received, and all requests about them. Created before any window, so
-// it handles each answer first.
+// The player's couple, the love letters received, and requests about them. Created before any window, so it
+// handles each answer first.
 class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
  public:
   using UITag = ::UITag;
@@ -48,10 +48,10 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   static LoversTreeMgr& Ins() { return Instance(); }
 
   // Queries
-  int couplesn();  // the partner; 0 while single
+  int couplesn();  // the partner; 0 without `coupleInfo`
   std::string couplename();
   Letters coufessInfo();                   // letters received, with current ages
-  Held<Qm::UserStatusInfo> coupleState();  // the partner's; none until requested
+  Held<Qm::UserStatusInfo> coupleState();  // the partner's; none until received
   std::vector<std::shared_ptr<Item>> ringShopList();
   bool hasWeddingRoom() { return !weddingRoomInfoList.empty(); }
   std::string letterContent();

@@ -81,7 +81,7 @@ void SocialSystemMgr::GoLookPlayer(int usersn) {
   pipelineGoLookPlayerUserSn = usersn;
 }
 
-// The square requests many profiles; only an awaited one creates a record.
+// The square requests many profiles: they create no records unless one is awaited.
 void SocialSystemMgr::onUserInfoRes(const Bytes& stream) {
   SCRIPTED(SocialSystemMgr, onUserInfoRes, stream);
   if (!pipelineGoLookPlayerUserSn && !pipelinePrivateChatPlayerUserSn) return;

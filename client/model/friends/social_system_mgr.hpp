@@ -8,8 +8,8 @@ class RoleData;
 
 // The player's contacts: followed players ("friends"), blocked, recent, found and nearby ones. Windows use it
 // to open profiles and private chats. With MH_SOCIAL it raises MA_Refresh after each answer about followed or
-// blocked players, MA_Fans when a count has changed, and MA_ShowInfo when the open personal page is to show
-// another player.
+// blocked players, MA_Fans when a count may have changed, and MA_ShowInfo when the open personal page is to
+// show a player.
 class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
  public:
   using Entry = std::shared_ptr<Qm::FriendInfo>;
@@ -76,7 +76,7 @@ class SocialSystemMgr : public Singleton<SocialSystemMgr>, public Ears {
   void SetPosx(float x) { posx = x; }
   void SetPosy(float y) { posy = y; }
   Routine StartGPS();                                     // never ends
-  void SendSetPosReq();                                   // only after moving far enough
+  void SendSetPosReq();                                   // skipped if near the last position sent
   static double CalcDistanceByPos(Vector2 a, Vector2 b);  // metres
   static double rad(float degrees);
   void AddPositionRefrashHandle(MethodCallback1 callback);

@@ -75,7 +75,7 @@ GuideManager::GuideManager() {
   Listen(MH_Guide, MA_GuideCloseWeak, {this, &GuideManager::OnGuideCloseWeak});
   Listen(MH_RESET, MA_RESET, {this, &GuideManager::AppReset});
   // A lost connection loses requests: unless the step's target is still shown, the unit restarts when
-  // possible. The same after leaving a room, or failing to re-enter it after reconnecting.
+  // possible. The same after leaving a room, or failing to enter one.
   Listen(MH_Reconnect, MA_Refresh, [this](Args news) {
     const bool goesOn = curentGuide && IsShown(curentGuide->target);
     if (news.Get<bool>(1, false) && !goesOn) EndGuide();

@@ -5,8 +5,8 @@
 
 class DanceGame;
 
-// The guilds' weekly battle: its calendar, the ranking of its runs, and the recorded runs that the player
-// dances against. Only a run's recorded player counts: the first in its header.
+// The guild battles: their calendar, the ranking of their runs, and the recorded runs that the player dances
+// against. Only a run's recorded player counts: the first in its header.
 class GuildBattleMgr : public Singleton<GuildBattleMgr>, public Ears {
  public:
   using BattleStep = GuildBattles::Step;

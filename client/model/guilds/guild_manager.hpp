@@ -54,7 +54,7 @@ class GuildManager : public Singleton<GuildManager>, public Ears {
   bool MayGrow();                   // true if places are for sale now or at a later level
   bool OffersRoom();                // true if places are for sale now; else shows the required level, if any
   int EnlargePrice(int times = 1);  // in guild points; rises with each purchase
-  bool Enlarge(int price);          // `price` as shown; false while a request is pending
+  bool Enlarge(int price);          // `price` as shown; false if not sent
   static Held<Qm::GuildRight> RightsOf(Qm::GUILDDUTY duty);
   static Held<Qm::GuildLevellist> LevelRow(int level);  // clamped to the table's levels
   static std::string getTokenName(int tokenType);

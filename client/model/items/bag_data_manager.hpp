@@ -14,8 +14,8 @@ struct BagData {
   bool operator==(const BagData&) const = default;
 };
 
-// The client's copy of the player's bag. Scripts update it from the server's answers. Worn items come first
-// in sorted lists.
+// The client's copy of the player's bag. Updated from the server's answers. Worn items come first in sorted
+// lists.
 class BagDataManager : public Singleton<BagDataManager> {
  public:
   using List = std::vector<BagData>;

@@ -52,7 +52,7 @@ struct Making {
   std::string keepAs;  // path at which a download is stored
   std::string bytes;
   Held<Texture> made;
-  bool isFalse = false;  // invalid; do not retry
+  bool isFalse = false;  // invalid; not retried soon
   std::atomic<bool> isDone = false;
 
   void Make() {

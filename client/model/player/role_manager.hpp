@@ -68,7 +68,7 @@ class RoleManager : public Singleton<RoleManager>, public Ears {
   void DestroyRole(int uid);
   void SetExtra(Role* role);  // the avatar of the preview windows
   Maybe<Role> Extra();
-  Maybe<Node> RoleRoot() const { return root.get(); }  // parent of all avatars; outlives scenes
+  Maybe<Node> RoleRoot() const { return root.get(); }  // default parent of avatars; outlives scenes
 
   bool InNewerChannel();
   std::string ChannelName();

@@ -18,11 +18,11 @@ class UDPClient;
 }
 
 // The player's current room: its record, the players in its slots, their avatars, and for karaoke the seats
-// and the queue of songs. Slots 0 to 3 dance, the others watch; in a social room all of them stand in the
-// scene. A replay has a separate room.
+// and the queue of songs. In a dance room, slots 0 to 3 dance and the others watch; in a social room all of
+// them stand in the scene. A replay has a separate room.
 //
-// Requests do not block. Handlers change the model, then raise MH_Room/MA_Refresh, and the windows redraw.
-// Entering, the round and leaving are scripted in content/scripts/rooms.
+// Requests do not block. Handlers change the model, then update the avatars, or raise MH_Room/MA_Refresh for
+// the windows to redraw. Entering, the round and leaving are scripted in content/scripts/rooms.
 class Room : public Object {
  public:
   using Slot = Qm::PacketSlotUserInfo;
@@ -99,7 +99,7 @@ class Room : public Object {
   bool IsPlayerFly(int usersn);
   static bool IsGaming();
 
-  // True if a number from the message `message` is valid; else logs it, except before the first slot list.
+  // True if a number from the message `message` is valid; else logs it, but a slot only after the first list.
   bool IsSlot(int slot, std::string message) const;
   bool IsSeat(int seat, std::string message) const;
   static std::string ChatName(int usersn, std::string nick, bool colored);  // can be tapped in the chat

@@ -20,10 +20,10 @@ class NoticeMsgMgr : public Singleton<NoticeMsgMgr>, public Ears {
   static NoticeMsgMgr& Ins() { return Instance(); }
 
   std::vector<NoticeClassName> NoticeMsgDic() const;  // the pending kinds
-  void add(NoticeClassName kind, Value notice);       // `notice` of an invitation: [arrival time, message]
-  void ExcuteMsg(NoticeClassName key);                // shows the pending notice
-  void Answered(NoticeClassName key);                 // drops the question on screen; a newer one stays
-  void Accepted(NoticeClassName key);                 // like Answered; if the reply is lost, asks again
+  void add(NoticeClassName kind, Value notice);  // `notice` of a room invitation: [arrival time, message]
+  void ExcuteMsg(NoticeClassName key);           // shows the pending notice
+  void Answered(NoticeClassName key);            // drops the question on screen; a newer one stays
+  void Accepted(NoticeClassName key);            // like Answered; if the reply is lost, asks again
   void Forget(NoticeClassName key);  // drops an obsolete question, even if replaced by a newer one
   void RemoveMsgByKey(NoticeClassName key);
   bool MayAsk();  // true if the player is free, and no other question is open

@@ -103,7 +103,7 @@ Held<OsuData> DanceSongData::GetOsuData(Qm::GAMEMODE mode, std::string notetext)
 
 Held<NotesInfo> DanceSongData::GetNotesInfo(Qm::GAMEMODE mode, std::string notetext) {
   SCRIPTED(DanceSongData, GetNotesInfo, mode, notetext);
-  // The readers skip unknown lines, so arbitrary text parses as a chart without notes.
+  // The readers skip unknown lines, so arbitrary text may parse as a chart without notes.
   auto convert = [this](auto chart) {
     if (chart->Notes().empty()) throw DamagedChart("The chart has no notes");
     return CreateNotesInfos(chart);

@@ -13,7 +13,7 @@ ENUM(DanceScore, DS_Miss, DS_Bad, DS_Cool, DS_Great, DS_Perfect, DS_Num, DS_Taig
 constexpr int kDanceKeys = 8, kLinesPerBeat = 8;
 constexpr int kBombNote = 255, kRollNote = 7;  // numbers of a short and of a long note
 
-// A note that is tapped.
+// A note to tap, or a bomb to avoid.
 class ShortNote : public Object {
  public:
   ShortNote(DanceKeyIndex index, int line, int num, float x = 0, float y = 0)
@@ -40,8 +40,8 @@ class ShortNote : public Object {
   void OnMiss();
 };
 
-// A held note; in bubble mode, one that slides along a path. Segments may form a chain, also across keys: its
-// head owns the rest.
+// A held note or, in drum mode, a roll; in bubble mode, it may slide along a path. Segments may form a chain,
+// also across keys: its head owns the rest.
 class LongNote : public Object {
  public:
   LongNote(DanceKeyIndex index, int start, int end, int num, float x = 0, float y = 0,

@@ -7,7 +7,7 @@
 #include "client/world/sound/sound_effect.hpp"
 #include "engine/base/held.hpp"
 
-// Base of all shop cells: an item with its name, frame and charm, marked while it is tried on.
+// Base of shop cells: an item with its name, frame and charm, marked while it is tried on.
 class ShelfCell : public LuaBehaviour, public Ears {
  public:
   Ref<Label> itemName, MeiliLab;

@@ -53,7 +53,7 @@ class ShopNormal : public LuaBehaviour, public RestorableComponent {
   virtual void UpdateShopItems(bool repos);
   void ShowShopItems(Entries list, bool repos);
   void ShowFineShopItems(Entries list, bool repos);
-  void CreateShopItemInfos(int num, Node* parent, bool fine);  // creates `num` cells at once, for scripts
+  void CreateShopItemInfos(int num, Node* parent, bool fine);  // ensures at least `num` cells, for scripts
   void OnFinish();
   void OnSearch();
   void OnSerchCallBack(Args obj);
