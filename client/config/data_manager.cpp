@@ -24,7 +24,7 @@ PROPERTIES(DataManager, _levelExpDatas, _coupleLevelExpDatas, _popularLevelExpDa
 
 namespace {
 
-// Creates a table with its key members; none for an ordered list.
+// Creates a table with its key members, if any.
 template <class T, class... Keys>
 void CreateTable(std::shared_ptr<T>& table, Keys... keys) {
   table = std::make_shared<T>(keys...);

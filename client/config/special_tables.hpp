@@ -20,7 +20,8 @@ class DataStarRewardLoader : public QmUtils::ConfigLoaderBase {
   DataStarRewardLoader() : ConfigLoaderBase(&Qm::StarReward::Table()) {}
 
   Held<Rewards> GetStarRewards(Qm::GAMEMODE gamemode);  // none for an unknown mode
-  // Returns the stars needed for the next reward; `rewardID` gets its id. 0 for a mode without rewards.
+  // Returns the stars needed for the next reward, or the last if all are taken; `rewardID` gets its id.
+  // 0 for a mode without rewards.
   int GetNextNeedStar(Qm::GAMEMODE gamemode, int nowStar, int& rewardID);
 
   void Clear() override;

@@ -17,7 +17,7 @@ struct Plan {
   std::int64_t signs = 0;  // when the sign-up opens; identifies the battle
   std::int64_t begins = 0, ends = 0;
 };
-// `value` reads a global value: minutes since the start of the week.
+// `value` reads a global value: minutes since the start of the week, or a duration in minutes.
 Plan PlanAt(std::int64_t now, const WallClocks& clocks, const std::function<int(const std::string&)>& value);
 
 using Runs = std::vector<std::shared_ptr<Qm::GuildBattleUserSongInfo>>;

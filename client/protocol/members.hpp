@@ -145,7 +145,7 @@ constexpr int MessageIdOf() {
 
 }  // namespace members
 
-// MESSAGE(Qm, PetInfo, "Qm.PetInfo", members...) at the global level defines the member table of a class.
+// MESSAGE(Qm::PetInfo, Qm_PetInfo, "Qm.PetInfo", members...), at the global level, defines its member table.
 #define MESSAGE(C, id, name, ...)                                                             \
   namespace {                                                                                 \
   using id = C;                                                                               \

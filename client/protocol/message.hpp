@@ -35,8 +35,8 @@ struct Message {
   // Writes members by tag: required ones always, optional ones if they differ from the default.
   std::string Encode() const;
   void Encode(std::string& out) const;
-  // Call on a new message. Missing members keep their defaults, unknown members are kept, damaged bytes
-  // throw.
+  // Call on a new message. Missing members keep their defaults, unknown ones are kept unless
+  // StrictReading drops them, damaged bytes throw.
   void Decode(std::string_view bytes);
   std::string Text() const;  // for logs: the set members, with secrets masked
 
