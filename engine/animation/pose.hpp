@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/animation/clip.hpp"
 
-// Blends clips into a pose for the nodes below a root, then writes it to them.
+// Blends clips into a pose for a root and the nodes below it, then writes it to them.
 class Pose {
  public:
   void SetRoot(Node* root);

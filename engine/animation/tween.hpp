@@ -24,7 +24,7 @@ class Tween {
   static Tween LookAt(Node* node, Vector3 point, float seconds);  // uses the node's position at the call
   static Tween Scale(Node* node, Vector3 to, float seconds);
   static Tween Fade(Node* node, float alpha, float seconds = 0.3f);              // fades the whole subtree
-  static Tween Run(Node* node, float seconds, std::function<void(float)> step);  // `step` gets 0 to 1
+  static Tween Run(Node* node, float seconds, std::function<void(float)> step);  // `step` gets 0 to 1, eased
 
   Tween& After(float seconds);
   Tween& With(Ease ease);

@@ -94,7 +94,7 @@ std::optional<std::string> Bundle::Read(std::string_view name) const {
   return std::nullopt;
 }
 
-// The cipher stream covers the whole file, so this continues from the nearest known state before `from`.
+// The cipher stream covers the whole bundle, so this continues from the nearest known state before `from`.
 void Bundle::Decipher(std::string& bytes, std::uint64_t from) const {
   const std::scoped_lock lock(reading);
   if (ciphers.empty()) return;

@@ -68,8 +68,8 @@ bool DifferByEnumeration(const Method& a, const Method& b) {
   return false;
 }
 
-// True if the replaced overload takes these arguments. Replacements get and pass enumerations as numbers, but
-// `Gender(1)` asks for an overload with a Gender.
+// True if the replaced overload takes these arguments. Replacements get and pass enumerations as numbers,
+// unless DISTINCT, but `Gender(1)` asks for an overload with a Gender.
 bool AcceptsArguments(const ReplacedCall& call, const Value* arguments, std::size_t count) {
   const Method& method = *call.method;
   if (count < method.count) return false;

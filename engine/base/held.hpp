@@ -3,8 +3,8 @@
 
 #include "engine/base/value.hpp"
 
-// Holds a window's, cell's or component's record, as Ref holds objects. False when empty, and then using it
-// throws, since scripts may call anything at any time.
+// Holds a shared record, as Ref holds objects. False when empty, and then using it throws, since scripts may
+// call anything at any time.
 template <class T>
 class Held : public std::shared_ptr<T> {
  public:

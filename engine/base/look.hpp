@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-// Converts to lower case in every alphabet, for searches.
+// Converts to lower case in every alphabet.
 std::string LowerUnicode(std::string_view text);
 
 // Equal for names that look alike, in any case or alphabet. Only for comparisons.

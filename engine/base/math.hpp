@@ -34,7 +34,7 @@ struct Rect {  // x and y: the lower left corner
   Vector2 Center() const { return {x + width / 2, y + height / 2}; }
 };
 
-// A value over seconds, interpolated linearly or smoothly between points.
+// A value over time, in seconds or as a share (0 to 1), interpolated linearly or smoothly between points.
 struct Curve {
   struct Point {
     float time, value;

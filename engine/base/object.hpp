@@ -24,7 +24,7 @@ class Object {
   virtual ~Object();
 
   virtual void OnDestroy() {}
-  virtual void End() { OnDestroy(); }  // runs on destruction; nodes and components override it
+  virtual void End() { OnDestroy(); }  // runs on destruction; some classes override it
   int Id() const { return static_cast<int>(handle.id); }
 
   const Handle handle;
@@ -95,7 +95,7 @@ void FinishDestroyed();
 // Adds a listener for destroyed objects. Routines use it to stop with their owner.
 void WhenDestroyed(std::function<void(Object*)> stop);
 // Records are not destroyed but end with their last shared_ptr, on any thread. FinishDestroyed reports the
-// end of watched records.
+// end of watched objects, also of records.
 void WatchEnd(const Object* object);
 void WhenWatchedEnds(std::function<void(int id)> forget);
 

@@ -10,12 +10,12 @@
 //     SCRIPTED(RoomWindow, Invite, usersn, quiet);     // callable by name; a script's replacement runs
 //     ...
 //
-// SCRIPTED comes first and names all arguments. A replacement applies to the class and all overloads. Static
-// methods use SCRIPTED_STATIC, routines SCRIPTED_ROUTINE.
+// SCRIPTED comes first and names all arguments. A replacement applies to the class and to all overloads
+// declared together. Static methods use SCRIPTED_STATIC, routines SCRIPTED_ROUTINE.
 //
-// Scripts can call, but not replace, the engine's own methods: METHODS(Label, SetText, Size) lists them; they
-// have no overloads. Writing a field `text` calls the method `SetText`, if there is one. Rules for calls from
-// scripts: content/scripts/README.md.
+// METHODS(Sprite, SetSprite, SetFlip) lists methods without overloads. Scripts can call, but not replace
+// them, except for the steps of a component's life. Writing a field `text` calls the method `SetText`, if
+// there is one. Rules for calls from scripts: content/scripts/README.md.
 #include <cstddef>
 #include <new>
 #include <span>
@@ -45,11 +45,11 @@ struct Method {
   std::uint8_t count;
   bool isStatic;
   bool replaced = false;
-  bool fixed = false;           // scripts can call, but not replace it
+  bool fixed = false;           // scripts can call, but not replace it, unless it is a LifeStep
   const char* parameters = "";  // "usersn, quiet"; empty for METHODS
   std::uint32_t mayBeNone = 0;  // a bit for each parameter, from MAY_BE_NONE
 
-  bool IsRequired(std::size_t parameter) const;  // true for an object or record that must not be nil
+  bool IsRequired(std::size_t parameter) const;  // true for a reference (see Type) that must not be nil
   // Changes lists and maps passed by reference in place; appends other arguments by reference to `results`. A
   // replacement that calls the body passes its own call as `from`: what was nil there may be nil here.
   Value Call(Object* self, const Value* arguments, std::size_t given, std::vector<Value>* results = nullptr,
@@ -66,7 +66,7 @@ struct Field {
   void* shared = nullptr;  // address of a static member
   bool constant = false;
   void* In(void* object) const { return shared ? shared : static_cast<char*>(object) + offset; }
-  bool IsRequired() const;  // true for an object or record that must not become nil
+  bool IsRequired() const;  // true for a reference (see Type) that must not become nil
 };
 
 // Registered by CLASS, FIELDS, METHODS and similar macros. Records with extra data per member put it into a
@@ -254,7 +254,7 @@ struct reflect::TypeOf<Routine> {
                              &Load,       &Make, &Destroy,        &Assign};
 };
 
-// REFLECT_EACH(m, a, b) expands to `m(a, 0), m(b, 0 + 1)`. Up to 85 entries.
+// REFLECT_EACH(m, a, b) expands to `m(a, 0), m(b, 0 + 1)`. Up to 86 entries.
 #define REFLECT_NOTHING()
 #define REFLECT_AGAIN() REFLECT_STEP
 #define REFLECT_STEP(m, i, a, ...) \

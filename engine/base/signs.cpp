@@ -15,8 +15,8 @@ bool ExtendsGrapheme(char32_t c) {  // accents, keycaps, variations, skins, tags
 
 using Range = std::pair<char32_t, char32_t>;
 
-// Characters that the game's fonts draw, except markup brackets, special spaces, combining marks and
-// pictures.
+// Characters allowed in names. The game's fonts draw them all; markup brackets, special spaces and combining
+// marks are not among them.
 constexpr Range kInNames[] = {{' ', 'Z'},       {'\\', '\\'},     {'^', 'z'},       {'|', '|'},
                               {'~', '~'},       {0xa1, 0x2ff},    {0x370, 0x3e1},   {0x3f0, 0x482},
                               {0x48a, 0x52f},   {0x1e00, 0x1fff}, {0x2010, 0x2027}, {0x2030, 0x205e},

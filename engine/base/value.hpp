@@ -79,7 +79,7 @@ struct Type {
   Value (*call)(const void* callback, const Value* arguments, std::size_t count) = nullptr;
   bool isEnum = false;
   bool isOptional = false;              // may be nil; the other members describe a value that is not
-  constexpr bool IsReference() const {  // true for an object, record, script function or table
+  constexpr bool IsReference() const {  // true for an object, shared value, script function or table
     return !isOptional && (target || kind == Kind::Table || (kind == Kind::Function && !call));
   }
 };
@@ -99,10 +99,10 @@ class Value {
   template <class T>
   bool Is() const;  // exactly this type; for objects, this class or a derived one
   template <class T>
-  T To() const;  // converts numbers, and tables to lists and maps; throws for other types
+  T To() const;  // converts if needed, such as a table to a list; throws for a wrong type
   template <class T>
   T& As() const;             // the shared value itself, to be changed in place
-  std::string Text() const;  // for logs
+  std::string Text() const;  // for logs and scripts' `tostring`
 
   const reflect::Type* type = nullptr;
   union {

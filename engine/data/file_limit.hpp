@@ -4,8 +4,8 @@
 #include <vector>
 
 // Limits which files the process may open by name, as it runs the scripts of a friend's server. Code that
-// opens a file passes its path through here first, unless that is a constant. Without a limit, paths stay as
-// they are.
+// opens a file passes its path through here first, unless no script can choose it. Without a limit, paths
+// stay as they are.
 class FileLimit {
  public:
   // Files in the folders `written` may be read and changed, and those in `read` only read. In `added` files

@@ -50,7 +50,7 @@ class Phone {
   static void Send(std::string object, std::string method, std::string text);
 };
 
-// Simulates the phone on the desktop and in tests: answers each command as a phone would, and records it. Its
+// Simulates the phone on the desktop and in tests: answers commands as a phone would, and records them. Its
 // settings are plain members.
 class DesktopPhone : public Phone {
  public:

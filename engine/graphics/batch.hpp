@@ -37,8 +37,8 @@ class PaintBuffer {
   int count = 0;
 };
 
-// Widget geometry that is drawn in one call, and kept on the graphics card until it changes. Cameras that see
-// its node's layer draw it while the node is active.
+// Widget geometry that is drawn together, and mostly kept on the graphics card until it changes. Cameras that
+// see its node's layer draw it while the node is active.
 class Batch {
  public:
   using Vertex = PaintVertex;  // positions in the node's space

@@ -32,7 +32,7 @@ std::shared_ptr<Mesh> SimplifyMesh(const Mesh& mesh, float error, bool isShadow)
   if (isShadow)
     meshopt_generateShadowIndexBuffer(indices.data(), mesh.indices.data(), indices.size(), bent.data(), count,
                                       kStride, kStride);
-  // Keeps open edges, as where a sleeve meets an arm.
+  // Keeps open edges, as where a sleeve meets an arm, except for shadows.
   indices.resize(meshopt_simplify(indices.data(), indices.data(), indices.size(), &bent[0].x, count, kStride,
                                   0, error / meshopt_simplifyScale(&bent[0].x, count, kStride),
                                   isShadow ? 0 : meshopt_SimplifyLockBorder));

@@ -15,7 +15,7 @@ struct FrameBlock {
   Matrix view, viewProjection;
   Matrix shadow[2];  // world to shadow map: [0] static, [1] moving objects
   Vector4 eye;
-  Vector4 sun, sunFrom, above, below, edge;  // linear colours times strength
+  Vector4 sun, sunFrom, above, below, edge;  // linear colours times strength; `sunFrom` is a direction
   Vector4 haze, hazeRange;                   // hazeRange: start, 1 / length, maximum, shadow strength
   Vector4 skyTop, skyMiddle, skyBottom;
 };

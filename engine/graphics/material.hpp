@@ -4,7 +4,7 @@
 
 class Shader;  // a program for the graphics card, found by name and compared by address
 
-// How a surface is drawn: a shader with its textures and colours.
+// How a surface is drawn: a shader with its textures and a colour.
 class Material : public Asset {
  public:
   // Scenes: "paint" lit; "brass" with a highlight; "avatar" with a rim light; "face" the same, transparent;

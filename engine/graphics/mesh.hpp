@@ -3,7 +3,7 @@
 #include "engine/graphics/material.hpp"
 
 // Triangles with their materials, and joints if skinned. The build makes `.mesh` files from glTF models. A
-// mesh must not change once it was drawn.
+// mesh must not change once it was drawn, unless MeshPainter sends it again.
 class Mesh : public Asset {
  public:
   struct Vertex {
@@ -34,7 +34,7 @@ class Mesh : public Asset {
   ~Mesh() override;
   void Measure();  // sets `center` and `radius` from the vertices
   static std::shared_ptr<Mesh> Read(std::string_view bytes);
-  std::string Write() const;  // returns a `.mesh` file; materials by name
+  std::string Write() const;  // returns a `.mesh` file; materials by shader and texture
 
  private:
   friend class MeshPainter;

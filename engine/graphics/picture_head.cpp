@@ -112,7 +112,7 @@ void RequireSmallPng(std::string_view bytes, std::int64_t pixels) {
   constexpr std::string_view kPixels = "IDAT", kPackedTexts[] = {"zTXt", "iTXt", "iCCP"};
   constexpr int kMostTexts = 10, kLargestPixel = 8;
   const Numbers numbers(bytes);
-  UnpackedSizeCheck picture(pixels * kLargestPixel + 2 * kLargestSide);  // plus a byte per row, in two passes
+  UnpackedSizeCheck picture(pixels * kLargestPixel + 2 * kLargestSide);  // plus a filter byte or two per row
   int texts = 0;
   for (std::size_t at = kFirst; at + kHead < bytes.size();) {
     const auto length = static_cast<std::size_t>(numbers.Read(at, 4));

@@ -65,7 +65,7 @@ bool IsCameraInside(const Renderer& renderer, const Renderer::Ball& ball, const 
          glm::distance(ball.center, camera.node->Position()) < ball.radius * 0.7f;
 }
 
-// False for small views (portraits, previews), which need no shadows or merged scenery.
+// False for the interface and small views (portraits, previews), which need no shadows or merged scenery.
 bool IsFullView(const Camera& camera) {
   return !camera.layered && !camera.orthographic && camera.viewport.width * camera.viewport.height > 0.4f;
 }

@@ -2,8 +2,8 @@
 #include "engine/graphics/camera.hpp"
 #include "engine/graphics/renderer.hpp"
 
-// Merges the opaque parts of all static renderers into one mesh, with a part per material. It is rebuilt when
-// a renderer joins or leaves, and holds only the triangles that the camera can see, near ones first.
+// Merges the opaque parts of static renderers into one mesh, with a part per material. It is rebuilt when a
+// renderer joins or leaves, and holds only the triangles that the camera can see, near ones first.
 class Scenery {
  public:
   // True if `renderer` is `fixed` and has not moved lately.

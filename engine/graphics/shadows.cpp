@@ -141,7 +141,7 @@ void UpdateSceneryShadows(const std::vector<Renderer*>& scenery, const Quaternio
   DrawShadowMap(maps[0], scenery);
 }
 
-// Shadows need no material, so all skinned meshes are merged.
+// Shadows need no material, so skinned meshes of any material are merged.
 void JoinSkinnedMeshes(std::vector<Renderer*>& casters) {
   static std::vector<SkinnedBatch::Member> members;
   for (unsigned group = 0; group < SkinnedBatch::kGroups; ++group) {

@@ -3,8 +3,8 @@
 
 class Program;
 
-// Draws figures, pets and rides with the same material in one call: a merged mesh, and a texture with a row
-// of bones for each.
+// Draws figures, pets and rides with the same material (for shadows, with any) in one call: a merged mesh,
+// and a texture with a row of bones for each.
 class SkinnedBatch : public Renderer {
  public:
   struct Member {

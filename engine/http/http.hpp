@@ -46,7 +46,7 @@ struct HttpRequest {
   double responseSeconds = 10;                 // longest pause before the answer begins
   double readSeconds = 30;                     // longest pause within the answer
   double wholeSeconds = 0;                     // limit for the whole transfer; 0: none while data flows
-  bool localFiles = false;                     // allows "file:///..."; never set it for received addresses
+  bool localFiles = false;                     // allows "file:///...", but only within FileLimit
 
   static HttpRequest Get(std::string url) { return {.url = std::move(url)}; }
   static HttpRequest Head(std::string url) {
@@ -61,7 +61,7 @@ struct HttpError : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// A transfer on the caller's thread; its calls block. Every failure throws an HttpError, including a status
+// A transfer on the caller's thread; its calls block. A failed transfer throws an HttpError; so does a status
 // of 400 or more.
 class HttpStream {
  public:

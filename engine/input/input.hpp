@@ -19,7 +19,7 @@ ENUM(Key, None = 0, Backspace = 8, Tab = 9, Return = 13, Escape = 27, Space = 32
 struct InputEvent {
   enum class Kind { Touch, Mouse, Wheel, Key, Text } kind = Kind::Touch;
   TouchPhase phase = TouchPhase::Began;  // only for touches
-  int code = 0;                          // finger, mouse button (1 right, 2 middle) or Key
+  int code = 0;                          // finger, mouse button (1 right, 2 middle, -1 none) or Key
   bool down = true;                      // only for buttons and keys
   bool repeats = false;                  // auto-repeat of a held key: types, but is no new press
   Vector2 position{0};                   // or the wheel's movement
@@ -48,7 +48,7 @@ class Input {
   static bool AnyKeyDown();
   static double KeyPressTime();  // when the key being handled was pressed, else now
 
-  static void Post(InputEvent event);  // handled in the next frame, or later in its turn
+  static void Post(InputEvent event);  // handled in the next input phase, or later in its turn
   // Posts a touch at a point of the screen.
   static void PostTouch(int finger, TouchPhase phase, Vector2 position) {
     Post({.phase = phase, .code = finger, .position = position});

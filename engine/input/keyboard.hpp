@@ -5,8 +5,8 @@
 
 struct SDL_Keysym;
 
-// The desktop's keyboard. Keys are identified by position, as games need: Key('A') is the leftmost of the
-// middle row in any layout.
+// The desktop's keyboard. Letters and digits are identified by position, as games need: Key('A') is the
+// leftmost of the middle row in any layout.
 class Keyboard {
  public:
   static Key KeyOf(const SDL_Keysym& pressed);  // None if the game does not use the key

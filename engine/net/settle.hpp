@@ -1,7 +1,7 @@
 #pragma once
 
-// For tests that set the clock: waits until all that this process has sent to itself has arrived and been
-// answered, so that results do not depend on the machine's load.
+// For tests and tools that set the clock: waits until all that this process has sent to itself has arrived
+// and been answered, so that results do not depend on the machine's load.
 void SettleSockets();
 
 // Like SettleSockets, but returns at once if this process has sent itself nothing since the last call.

@@ -44,7 +44,7 @@ class Node final : public Object {
     return component;
   }
   Component* AddComponent(std::string_view className);  // throws for an unknown name
-  void Attach(Component* component);                    // adds an existing component, already filled
+  void Attach(Component* component);                    // adds a component whose fields may be set already
   template <class T>
   Maybe<T> Get() const {
     for (auto* component : components)
@@ -123,7 +123,7 @@ class Node final : public Object {
   void SetRotation(const Quaternion& value);
   void SetAngles(const Vector3& degrees) { SetRotation(FromEuler(degrees)); }
   const Matrix& World() const;
-  std::uint32_t MoveCount() const { return World(), moves; }  // grows with each change of the world pose
+  std::uint32_t MoveCount() const { return World(), moves; }  // grows after changes of the world pose
   Vector3 ToWorld(const Vector3& local) const;
   Vector3 ToLocal(const Vector3& world) const;
   Vector3 Up() const { return Rotation() * Vector3(0, 1, 0); }

@@ -37,7 +37,7 @@ class World {
   static Scene* FindScene(std::string_view name);
   static const std::vector<std::unique_ptr<Scene>>& Scenes();
   static Scene& Open(std::string name,
-                     bool additive);  // opens an empty scene; closes others unless additive
+                     bool additive);  // opens an empty scene; unless additive, only the persistent one stays
   static void Close(std::string_view name);
   static void Clear();  // ends everything, the persistent scene too
 

@@ -25,8 +25,8 @@ class Physics {
 };
 
 // A shape that rays hit and bodies collide with. Triggers do not collide, but report bodies that enter and
-// leave: OnTriggerEnter and OnTriggerExit on the components of both nodes. Only rays hit flat boxes
-// (widgets).
+// leave, except kinematic ones: OnTriggerEnter and OnTriggerExit on the components of both nodes. Only rays
+// hit flat boxes (widgets).
 class Collider : public Component {
  public:
   bool isTrigger = false;

@@ -21,7 +21,7 @@ btTransform PoseOf(const Node& node) {
   return btTransform(btQuaternion(q.x, q.y, q.z, q.w), ToBullet(node.Position()));
 }
 
-// A simulated object: a body with all its colliders, or a collider without a body.
+// A simulated object: a body with its solid colliders, or a trigger or other collider alone.
 class SimulatedObject : public btMotionState {
  public:
   Ref<Node> node;

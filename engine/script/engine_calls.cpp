@@ -1,4 +1,4 @@
-// Script interfaces for parts of the engine that are no Objects in C++.
+// Script interfaces for the screen, scenes, tweens, files and ray casts.
 #include "engine/animation/tween.hpp"
 #include "engine/animation/tween_components.hpp"
 #include "engine/device/files.hpp"
@@ -15,7 +15,7 @@ FIELDS(RayHit, collider, node, point, normal, distance);
 namespace {
 
 // Tween.Move(node, Vector3(0, 2, 0), 0.3):After(0.1):With(Ease.OutBack):Then(function() ... end)
-// Places and angles are local unless `world` is true.
+// Places and angles are local unless `world` is true; LookAt takes a point of the world.
 struct ScriptTween : Object {
   using Made = std::shared_ptr<ScriptTween>;
   explicit ScriptTween(Tween tween) : tween(std::move(tween)) {}

@@ -82,7 +82,7 @@ struct RunningReplacement : reflect::ReplacedCall {
   static inline RunningReplacement* latest = nullptr;
 };
 RunningReplacement* FindRunningReplacement(
-    const std::vector<reflect::Method*>& forms);  // null outside of replacements
+    const std::vector<reflect::Method*>& forms);  // null outside of their replacements
 // By replaced method, a bit for each argument that was ever nil. The body accepts nil there, even when called
 // after the replacement has returned.
 inline std::unordered_map<const reflect::Method*, std::uint32_t> nonesGiven;

@@ -424,7 +424,7 @@ int ToText(lua_State* l) {
   return 1;
 }
 
-int Pairs(lua_State* l) {  // iterates over a copy of the keys
+int Pairs(lua_State* l) {  // maps: iterates over a copy of the keys; lists: as ipairs
   const Value v = ToBoxed(l, 1).value;
   lua_newtable(l);
   if (v.type->map) {

@@ -28,7 +28,7 @@ class Script {
   static bool IsRunning();
   static bool IsCallingClient();               // true if called from a script
   static bool Owns(const ScriptTable& table);  // false once its scripts were stopped
-  // Calls `tell` when scripts first use a name that a class lacks. Tests use it to find members missing in
+  // Calls `tell` for names that scripts use, but a class lacks. Tests use it to find members missing in
   // FIELDS.
   static void WatchUnknownNames(
       std::function<void(const std::string& className, const std::string& name)> tell);

@@ -11,7 +11,7 @@
 // Parameters that the game sets by name. Each keeps its value until it is set again.
 //
 // - voice_sfx_send, voice_sfx_volume: decibels of the wet and the dry voice;
-// - reverb_*: hundredths of a decibel, seconds, hertz, and percent for diffusion and density;
+// - reverb_*: hundredths of a decibel, seconds, hertz, a ratio, and percent for diffusion and density;
 // - voice_reverbNum_1, voice_reverbNum_2: decibels of early reflections and late reverb, -80 is off;
 // - pitch_pitch: a factor, 2 is an octave up;
 // - pitch_FFT_size, pitch_overlap: windows of the pitch shifter. pitch_max_channels is ignored.

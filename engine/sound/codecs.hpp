@@ -7,8 +7,7 @@
 #include <string_view>
 #include <vector>
 
-// A sound file in memory: MP3, AAC, Ogg, FLAC or WAV. Throws for other data; later damage ends the sound
-// early.
+// A sound file in memory: MP3, AAC, Ogg, FLAC or WAV. Throws for other data; later damage shortens the sound.
 class SoundReader {
  public:
   explicit SoundReader(std::string bytes);

@@ -118,7 +118,7 @@ Library& Lib() {
   return *library;
 }
 
-double Now() {  // real time, even when a test changes the game's clock
+double Now() {  // real time, even when a test changes the game's clock, or that of a StandInCard
   if (Lib().standIn) return Lib().standIn->now;
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }

@@ -35,7 +35,7 @@ struct Playback {
   std::shared_ptr<const MixerGroup> group;
 };
 
-// A playing sound without an object in the world. Main thread only.
+// A playing sound, which needs no object in the world. Main thread only.
 class Voice {
  public:
   Voice();

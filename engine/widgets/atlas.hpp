@@ -3,8 +3,8 @@
 #include "engine/common.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Many sprites in one texture. The build makes an `.atlas` file of each folder of SVG files:
-// content/art/shared becomes "UI/shared.atlas".
+// Many sprites in one texture. The build makes `.atlas` files of folders of SVG files: content/art/shared
+// becomes "UI/shared.atlas".
 class Atlas : public Asset {
  public:
   struct Entry {

@@ -9,7 +9,7 @@ class Button : public Component {
   static Maybe<Button> Current();  // the button whose click runs, else none
 
   bool IsEnabled() const;         // true if it takes touches
-  void SetIsEnabled(bool on);     // also shows it as disabled
+  void SetIsEnabled(bool on);     // also changes the look
   void SetDisabledLook(bool on);  // changes the look only
   bool DisabledLook() const { return looksDisabled; }
 

@@ -7,7 +7,7 @@
 namespace {
 
 // On an opaque image, such as a window's backdrop: while it fills the screen, nothing behind it is drawn.
-// Several may be active; each counts only as it is in this frame, so nothing needs resetting.
+// Several may be active; the one that counts is found anew each frame.
 class Curtain : public Component {
  public:
   void OnEnable() override { hung.push_back(this); }

@@ -14,7 +14,7 @@ struct FontSymbol {
 };
 
 // A `.font` file names a font file (`file`) and fallbacks (`more`), or an atlas of letter sprites, and may
-// list symbols. Characters that no font has are drawn as a small square.
+// list symbols. Characters that no font file has are drawn as a small square.
 class Font : public Asset {
  public:
   struct Glyph {

@@ -71,7 +71,7 @@ void Image::OnFill(Geometry& geometry) {
                    geometry.Page(texture));
   if (!mask && !GetMaterial()) return;
   Vector2 corners[] = {
-      {0, 1}, {0, 0}, {fillAmount, 0}, {fillAmount, 1}};  // the mask always covers the whole widget
+      {0, 1}, {0, 0}, {fillAmount, 0}, {fillAmount, 1}};  // cuts the mask instead of squeezing it
   for (int i = 0; i < 4; ++i)
     geometry.vertices[geometry.vertices.size() - 4 + static_cast<std::size_t>(i)].maskUv = corners[i];
 }

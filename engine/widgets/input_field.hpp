@@ -38,7 +38,7 @@ class InputField : public Component {
 
  private:
   REFLECTED(InputField);
-  std::string RemoveForbidden(std::string text) const;  // removes what `kind` does not allow
+  std::string RemoveForbidden(std::string text) const;  // removes or replaces what the field does not allow
   void ReplaceSelection(std::string_view typed);
   void Show();
   std::string value, placeholder;

@@ -26,7 +26,7 @@ std::vector<InterfaceCamera*> cameras;  // the front-most first
 struct Finger : InterfaceTouch {
   Ref<Node> list;                // the list that drags scroll, or a view around it
   bool isEarly = false;          // aimed at earlier content; does not click
-  bool mayMeanOtherRow = false;  // the list has just slid by itself
+  bool mayMeanOtherRow = false;  // unclear, as the list has just slid by itself
   bool isPressSent = false;
   double began = 0, shown = 0;  // `shown`: time of the frame that handled the press
   double aimed = 0;             // time of the content that it is aimed at

@@ -8,7 +8,7 @@ ENUM(ScrollMovement, Horizontal, Vertical, Both);
 // view; short content stays at the start.
 class ScrollView : public Component {
  public:
-  CallbackList<> onDragStarted, onDragFinished, onStoppedMoving;  // onStoppedMoving: after momentum
+  CallbackList<> onDragStarted, onDragFinished, onStoppedMoving;  // onStoppedMoving: when at rest again
 
   ScrollMovement movement = ScrollMovement::Vertical;
   float wheelFactor = 0.25f;  // 0: the wheel does not scroll
@@ -33,7 +33,7 @@ class ScrollView : public Component {
   bool IsMoving() const { return dragging || moving; }
   bool IsFast() const;  // true if too fast to hit a row
 
-  // Called with touches that began on the content.
+  // Called with touches that began on the content, and with the wheel.
   void Press(bool down);
   void Drag(Vector2 pixels);
   void Scroll(float wheel);

@@ -86,7 +86,7 @@ void FillPart(Geometry& geometry, const Rect& place, const Rect& uv, const Color
                                  packed,
                                  page});
   };
-  std::vector<float> stops{0};  // corners lie at each 45 degrees of a square
+  std::vector<float> stops{0};  // a square's corners lie at multiples of 45 degrees, but not for Radial180
   for (float angle = 45; angle < whole * amount; angle += 45) stops.push_back(angle);
   stops.push_back(whole * amount);
   for (std::size_t i = 0; i + 1 < stops.size(); ++i) {

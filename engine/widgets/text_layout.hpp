@@ -50,6 +50,6 @@ class TextLayout {
   };
   void Begin(std::string_view source);
   void EndLine(Open& line, std::uint32_t end, std::uint32_t stop, bool wrapped);
-  void Wrap(Open& line, std::uint32_t at);  // starts a new line before the item at `at`, which does not fit
+  void Wrap(Open& line, std::uint32_t at);  // starts a new line, as the item at `at` does not fit
   std::size_t ParseTag(std::size_t at, std::vector<Style>& pushed, Style& now);  // the tag's length, or 0
 };

@@ -9,8 +9,8 @@ class Panel;
 
 ENUM(Pivot, TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Bottom, BottomRight);
 
-// Ties a side to a side of another object. In templates "8" is 8 units from the same side of the parent, "0.5
-// -40" is 40 before its middle (0: left or lower side, 1: right or upper).
+// Ties a side to a side of another object, by default the parent. In templates "8" is 8 units from its same
+// side, "0.5 -40" is 40 before its middle (0: left or lower side, 1: right or upper).
 struct Anchor {
   bool set = false;
   float share = -1;  // -1: the same side
@@ -19,7 +19,8 @@ struct Anchor {
 };
 bool ReadText(std::string_view text, Anchor& value);
 
-// The quads that a widget draws, in its own space. Each has four vertices, clockwise from the lower left.
+// The quads that a widget draws, in its own space. Each has four vertices, usually clockwise from the lower
+// left.
 class Geometry {
  public:
   std::vector<Batch::Vertex> vertices;
@@ -128,7 +129,7 @@ class Widget : public Component, public Fadeable, public DrawingParent {
   } spot;
   Rect AnchorRect(const Node* target) const;  // in the parent's space
   void MarkAlphaChanged();
-  static std::vector<Widget*>& AnchoredWidgets();  // parents before their children
+  static std::vector<Widget*>& AnchoredWidgets();  // usually parents before their children
 
   bool changed = true, ready = false;
   Ref<Panel> panel;

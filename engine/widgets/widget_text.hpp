@@ -35,7 +35,7 @@ class WidgetText {
   static std::string FittingStart(const std::string& text);  // the start that fits into one line
   static std::string FittingEnd(const std::string& text);
   static void AlignLine(std::vector<Vector3>& verts, std::size_t from, float lineWidth);
-  // Character positions, for carets and links. Places are in UTF-16 units.
+  // Character positions, for input fields. Places are in UTF-16 units.
   static void CharacterCells(const std::string& text, std::vector<Rect>& cells, std::vector<int>& places);
   static int IndexAtPoint(const std::string& text,
                           Vector2 point);  // nearest to `point`, relative to the text's upper left
