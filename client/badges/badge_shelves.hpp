@@ -2,7 +2,7 @@
 #include "client/model/badges/badge_mgr.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Shared by the collection, the preview and the personal page's tab: badges by category, on the template
+// Shared by the badges' windows and the personal page's tab: badges by category, on the template
 // UI/badges/shelves. A category's node is named by its number, a badge's cell by its id.
 namespace BadgeShelves {
 

@@ -35,7 +35,7 @@ void ReloginWindow::Send(Mode mode, const std::string& username, const std::stri
     handler.LoginAutoRegisterReq();
   else
     handler.LoginRegisterReq(username, passwd);
-  AnswerWatch::Instance().Await<CS_PacketLoginLoginRes>(nobodyAnswers);  // also the answer to a registration
+  AnswerWatch::Instance().Await<CS_PacketLoginLoginRes>(nobodyAnswers);  // a registration signs in next
 }
 
 void ReloginWindow::LoginKeyRes(const Bytes& stream) {

@@ -8,8 +8,8 @@
 #include "engine/widgets/input_field.hpp"
 #include "engine/widgets/second_taps.hpp"
 
-// On a desktop, Escape taps the back button of the front window. A phone's back key, also in store editions,
-// asks whether to quit.
+// On a desktop, Escape taps the back button of the front window. With platform sign-in it acts as a phone's
+// back key, which asks whether to quit.
 class BackKey : public Object {
  public:
   static bool LeadsBack();  // true if the key was handled

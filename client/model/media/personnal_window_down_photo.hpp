@@ -4,7 +4,7 @@
 #include "client/protocol/records/media.hpp"
 #include "engine/graphics/texture.hpp"
 
-// Downloads the photos of players' albums, each once, into the photo folder. Part of the personal page.
+// Downloads missing photos of players' albums into the photo folder. Part of the personal page.
 class PersonnalWindowDownPhoto : public LuaBehaviour {
  public:
   using Record = std::shared_ptr<Qm::MEDIA_INFO>;

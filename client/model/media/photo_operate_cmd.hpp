@@ -7,7 +7,7 @@
 class PhotoOperateCmd : public Object {
  public:
   static std::string GetPublicFolder();
-  // From the gallery, from the camera, or from a file. A "random" size fixes only the aspect ratio.
+  // From the gallery, from the camera, or from a file. A "random" size fixes at most the aspect ratio.
   static std::string getPickPhotoRandomSizeCmd(bool cut, int aspectX, int aspectY);
   static std::string getPickPhotoInitSizeCmd(int width, int height);
   static std::string getTakePhotoRandomSizeCmd(bool cut, int aspectX, int aspectY);

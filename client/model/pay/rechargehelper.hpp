@@ -31,7 +31,7 @@ class rechargehelper : public Singleton<rechargehelper>, public Ears {
   const std::string& payway() const { return _payway; }  // payment method in the store's last reply
   const Reply& arg() const { return _arg; }
 
-  // Unsettled orders: pending_orders.cpp. Saved only for stores that do not notify the server.
+  // Unsettled orders: pending_orders.cpp. New ones are saved only for stores that do not notify the server.
   void InitUnfinishPay();
   void AddPayInfo(std::string cporderid, std::string json);
   void changePayState(std::string cporderid, Reply reply);

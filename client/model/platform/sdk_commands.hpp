@@ -17,7 +17,7 @@ class SdkLoginCmd : public Object {
   static std::string openLumoFaceBook();
 };
 
-// Passes the store its keys from the build settings.
+// Passes one store its keys from the build settings.
 class AppConfigParam : public Object {
  public:
   static std::string setParam();

@@ -30,7 +30,7 @@ struct RoleMotion {
                               *HOUSEBED_R = "R_xf_bed_01";
 };
 
-// All players known to the client, with their records and avatars, and the own player.
+// Players' records and avatars, and the own player.
 class RoleManager : public Singleton<RoleManager>, public Ears {
  public:
   static constexpr int TOTAL_PARTS_COUNT = kPartPlaces;

@@ -5,8 +5,8 @@
 #include "client/model/session/awaited_answer.hpp"
 #include "client/net/frames.hpp"
 
-// Requests that cost or grant something, without a waiting window: none is pending twice, and after a
-// disconnect the player is told the outcome. Scripts call AskServerOnce.
+// Requests without a waiting window, such as payments: none is pending twice, and after a disconnect the
+// player is told the outcome. Scripts call AskServerOnce.
 class AskedOnce : public Singleton<AskedOnce>, public Ears {
  public:
   // AskedOnce::Ask<CS_PacketPetEvolReq>([&](auto& request) { request.petuid = id; });

@@ -22,7 +22,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
 
   Entry GetItem(int shopID);  // never null: for an invalid shop id, the ID is 0
   Entry GetItemByItemId(int itemId);
-  Entries GetItemShops(int itemId);  // an entry for each quantity or duration
+  Entries GetItemShops(int itemId);  // an entry for each quantity or duration on sale
   // The first entry of each item. moneytype: 1 gold, 2 diamonds; ordertype: 1 cheap first, 2 dear first;
   // tagtype: a SaleStatus; 0 turns each of them off.
   Entries GetClassifications(int shoptype, Gender gender, ShopClassification sc, bool isSelfGender,
@@ -37,7 +37,7 @@ class ShopDataManager : public Singleton<ShopDataManager> {
   int ComepareZheKou(Offer left, Offer right);
   int GetSortValueBySubType(int subType);
 
-  // Shows why any purchase failed, and wears a personal board that was bought in its chooser.
+  // Shows why a purchase failed, and wears a personal board that was bought in its chooser.
   void onShopBuyRes(const Bytes& ms);
   static void Buy(int shopID, int count);
 };

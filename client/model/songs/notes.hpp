@@ -95,7 +95,7 @@ class LongNote : public Object {
   void SetNextNote(std::shared_ptr<LongNote> note) { nextLongNote = std::move(note); }
   void SetLastNote(const std::shared_ptr<LongNote>& note) { lastLongNote = note.get(); }
 
-  // Each setter shows its widget, coloured white; null is allowed.
+  // Each setter but the fingers' shows its widget, coloured white; null is allowed.
   void SetNoteObj(Node* go);
   void SetLineObj1(Node* go);
   void SetLineObj2(Node* go);

@@ -26,7 +26,7 @@ class FriendChoiceWindow : public UIWindow {
  protected:
   void SetUpWindow(Callback<void()> send, Callback<void()> cancel);
   void SetSelection(const Value& value);
-  void Finish();  // called once the cart was sent to the friend
+  void Finish();  // called once the gift or request is sent
   virtual int& Chosen() = 0;
 
  private:
