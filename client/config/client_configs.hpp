@@ -15,8 +15,8 @@ class ServerItem : public Object {
   bool isnew = false;
 };
 
-// Server addresses and the distribution channel. The package names the gateways; the gateway file has the
-// rest, which scripts read.
+// Server addresses and the distribution channel. The package names the gateways; scripts read most of the
+// rest from the gateway file.
 class ClientConfigs : public Singleton<ClientConfigs> {
  public:
   ClientConfigs() { Init(); }
@@ -29,7 +29,7 @@ class ClientConfigs : public Singleton<ClientConfigs> {
   std::vector<std::string> server_ips;
   std::vector<int> server_ports;
   std::string sdk, platform, source, channelName;  // the distribution channel
-  bool isShenHe = false;                           // under review by the store: no updates
+  bool isShenHe = false;                           // under review by the store: only mini builds update
   bool updateInGame = false;                       // new versions are installed by the client itself
   std::string versionUrl;                          // the store page
   std::string resourceUrl, resourceUrl2, patchUrl, patchUrl2, bugUploadUrl;
