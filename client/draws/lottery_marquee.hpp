@@ -27,7 +27,7 @@ class LotteryHorseLamp : public LuaBehaviour {
 
   static inline Ref<LotteryHorseLamp> ins;
   Ref<Label> label;    // template of the running line
-  Ref<Widget> widget;  // parent of the label
+  Ref<Widget> widget;  // parent of the running line
   int PIXEL_PS = 120;
   std::vector<Ref<Label>> mLabels;
   std::vector<std::shared_ptr<LotteryHorseLampMsg>> m_HorseLampMsgList;

@@ -155,7 +155,7 @@ void LotteryWindow::OnLotteryInfoRes(const Bytes& ms) {
   LotteryPath->node->SetActive(true);
 }
 
-// Shows prizes won since the winners were last read.
+// Shows what the player has won since the winners were last read.
 void LotteryWindow::ShowMissedPrizes(const std::vector<std::shared_ptr<LotteryLog>>& winners) {
   const auto isOwn = [](auto& win) { return win->usersn == Me().ID; };
   const auto last = std::ranges::find_if(LotteryLogLst, isOwn);

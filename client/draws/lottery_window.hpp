@@ -75,5 +75,5 @@ class LotteryWindow : public UIWindow {
   void HandleAnswer(const Bytes& ms);
   Payment payment;
   bool hasLostAnswer = false;
-  std::vector<int> petsBefore;  // prizes of the draw that were already owned pets
+  std::vector<int> petsBefore;  // prizes on the board that were owned pets before the draw
 };

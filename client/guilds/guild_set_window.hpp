@@ -7,7 +7,7 @@ class GuildSetMemberInfo;
 class GuildInviteInfoNew;
 
 // The settings of the player's guild, in four tabs: profile, members, applicants and invitations. Shown over
-// GuildWindow. Changes are sent when the player closes it.
+// GuildWindow. A changed notice or approval is sent when the player closes it.
 class GuildSetWindow : public UIWindow {
  public:
   struct InviteUser {

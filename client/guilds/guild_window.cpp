@@ -329,7 +329,7 @@ void GuildWindow::onGuildAppRes(const Bytes& ms) {
     return refreshGuildInfoBtns();
   }
   TopUI::Instance().ShowTip(kHasApplied);
-  if (!wanted) return sendGuildMyAppListRequest();  // the player applied in the battle's ranking
+  if (!wanted) return sendGuildMyAppListRequest();  // the player applied in another window
   if (HasApplied(wanted) || !otherGuilds) return;
   const auto found = std::ranges::find(*otherGuilds, wanted, &GuildLiteInfo::guildid);
   if (found != otherGuilds->end()) otherAppliedGuilds.push_back(*found);

@@ -21,7 +21,7 @@ class Invitations : public Ears {
  public:
   Invitations();
   void Send(int usersn);
-  // The player to remove from the list, if any: invited, or in a guild by now. Errors are shown.
+  // The player to remove from the list, if any: invited or unavailable. Errors are shown.
   struct Answered {
     int usersn = 0;
     bool isInvited = false;

@@ -33,7 +33,7 @@ class UsePropInfo : public ChildWindow {
   void ShowDescription();
 };
 
-// The props for the rounds of a room. Opened with [] or [callback for closing].
+// The props for a room and its rounds. Opened with [] or [callback for closing].
 class UsePropWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -218,7 +218,7 @@ void CommentAndPraiseLogWindow::updatehotCell(int slot, PraiseRecord* cell) {
 
 // Deleting comments
 
-// The row containing the button is named by comment id.
+// For scripts. The row containing the button must be named by comment id.
 void CommentAndPraiseLogWindow::OnClickDelLog(Node* go) {
   SCRIPTED(CommentAndPraiseLogWindow, OnClickDelLog, go);
   const auto id = ToNumber<std::int64_t>(go->Parent()->name);

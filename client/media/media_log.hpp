@@ -13,7 +13,7 @@ class Widget;
 class MediaLogWindow : public ListWindow {
  public:
   using Record = std::shared_ptr<Qm::MediaComment>;
-  // The scripts know these as parts of CommentAndPraiseLogWindow.
+  // The scripts know the first four as parts of CommentAndPraiseLogWindow.
   class PraiseRecord;
   class HotRecord;
   class ReViewRecord;

@@ -42,7 +42,7 @@ class PersonalVideo : public ChildWindow {
   Ref<Label> mLabMgr;
   Held<RoleData> mData;
   std::vector<Ref<Node>> vedioItemGoLst;                     // recycled cells
-  std::vector<std::shared_ptr<MyMedia_Info>> mediainfoList;  // shared first, then oldest first
+  std::vector<std::shared_ptr<MyMedia_Info>> mediainfoList;  // own page: shared first, then oldest first
   std::vector<std::shared_ptr<VideoItem>> videoItemLst;
 
  private:

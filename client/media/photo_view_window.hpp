@@ -6,7 +6,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// A photo of an album, as large as fits the screen. Opened with [record, picture]; the owner may delete it,
+// A photo of an album, shrunk to fit the screen. Opened with [record, picture]; the owner may delete it,
 // use it as head icon and disable comments, others may praise it.
 class PhotoViewWindow : public UIWindow {
  public:

@@ -5,7 +5,7 @@
 
 namespace PictureUpload {
 
-// Returns the folder of the player's own pictures, outside of the game.
+// Returns the folder of the player's own pictures, if possible outside of the game.
 std::string Folder();
 
 // Sends one of PhotoOperateCmd's commands. A desktop lets the player choose a file first.

@@ -11,7 +11,7 @@ class RechargeWindow : public UIWindow {
  public:
   static constexpr int kProducts = 1, kVip = 2;
   static constexpr int kFirstOutside = 2;       // first `plantform` of products from other platforms
-  static constexpr float TABLE_DISTANCE = 684;  // distance between the pages of two levels
+  static constexpr float TABLE_DISTANCE = 684;  // distance from one level's page to the next
 
   void OnInit() override;
   void OnOpen(Args pars) override;

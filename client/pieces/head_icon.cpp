@@ -24,7 +24,7 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// CancelPendingIcon cancels pending downloads: the widget may show another player by then.
+// CancelPendingIcon cancels pending pictures: the widget may show another player by then.
 constexpr const char* kFromAFile = "ShowHeadFromAFile";
 void CancelPendingIcon(Image* widget) {
   Routines::Stop(widget, kFromAFile);

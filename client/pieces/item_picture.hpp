@@ -6,7 +6,7 @@ class Item;
 class Texture;
 
 // Item pictures. All colours of a wearable share one, which is recoloured with a second image, made by
-// tools/wardrobe: the weight of each palette colour in each pixel.
+// tools/wardrobe: the weight of each dye in each pixel.
 class ItemPicture : public Object {
  public:
   static void Show(Image* image, std::shared_ptr<Item> item);

@@ -4,7 +4,8 @@
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/ui_window.hpp"
 
-// A pending purchase of a window. Blocks the window's taps and shows a notice until the answer arrives.
+// A pending purchase of a window. Blocks the window's taps until the answer arrives, with a notice if it is
+// late.
 class Payment {
  public:
   // `onAnswer` is the window's handler of `Answer`; if the real answer is lost, it gets a simulated one.

@@ -17,14 +17,14 @@ bool CanPay(CostType money, std::int64_t price, Shortage texts);  // shows a tip
 bool CanPay(std::int64_t diamonds, std::int64_t gold);            // for shop items
 std::string CurrencyName(CostType money, std::int64_t price);     // the word after the price: "diamonds"
 std::string PriceText(CostType money, std::int64_t price);        // "40 diamonds"
-// The last line when asking to buy and use `pieces` at once: names what is left of the packs, if any.
+// An extra line when asking to buy and use `pieces` at once: names what is left of the packs, if any.
 std::string SurplusNote(const ShopItem& offer, std::int64_t pieces = 1);
 }  // namespace Prices
 
 // Fills the piece UI/items/price.
 class PriceTag : public Object {
  public:
-  // True if `part` of a window shows a price: such windows close when prices change.
+  // True if `part` of a window shows a price: such shops close when prices change.
   static bool StandsIn(Node* part);
   static void Show(Node* tag, CostType money, std::int64_t amount);
 };

@@ -15,8 +15,8 @@ class BigDownloader {
  public:
   using Finished = std::function<void(const std::shared_ptr<Qm::DownloadFile>&)>;
 
-  // Groups files that are near each other in a large file, with at most `limit` bytes and `gaps` unneeded
-  // bytes per group. Omits files that are in no large file.
+  // Groups files that are near each other in a large file, with at most `gaps` unneeded bytes per group, and
+  // `limit` bytes unless one file is larger. Omits files that are in no large file.
   static std::vector<std::unique_ptr<BigDownloader>> Group(
       const std::vector<std::shared_ptr<Qm::DownloadFile>>& files, std::int64_t limit, std::int64_t gaps);
 

@@ -38,7 +38,7 @@ class CopyStreamingAssets : public Object {
  public:
   using Files = std::vector<std::shared_ptr<CopyStreamingAssetFile>>;
   // `onProgress` gets [0 to 1, total size, the caller's arguments] ten times a second, `onFinish` the
-  // arguments; both on a background thread. One copy at a time.
+  // arguments; both on a background thread, unless `files` is empty. One copy at a time.
   static void CopyStreamingAssetsFiles(Files files, Common::ParamCallBack onFinish,
                                        Common::ParamCallBack onProgress, Args tempParams);
   static inline std::vector<std::shared_ptr<CopyStreamingAssetsThread>> mCopyingThreads;

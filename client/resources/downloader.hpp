@@ -15,10 +15,10 @@ namespace Qm {
 
 // One download of a list of files, several at a time.
 //
-// Each file is tried at its address twice, then at its mirror, and saved only if its checksum is right.
-// `onFinish` is called once, on the main thread, when all files are done, even if some failed: callers that
-// care check the files. `onProgress` gets [0 to 1, total KiB, the caller's arguments] once per frame, and
-// reaches 1 only if all arrived. `onSingleFinish` gets each file that arrived, on any thread but one at a
+// Each file is tried at its address twice, then at its mirror, and saved only if a known checksum
+// fits. `onFinish` is called once, on the main thread, when all files are done, even if some failed: callers
+// that care check the files. `onProgress` gets [0 to 1, total KiB, the caller's arguments] once per frame,
+// and reaches 1 only if all arrived. `onSingleFinish` gets each file that arrived, on any thread but one at a
 // time.
 //
 // `downloaderTaskLimit` downloads run at once; others are queued, except songs, voices and the self-update.

@@ -60,7 +60,7 @@ class StreamingAssetLoad : public Object {
   static void Release();
   static Held<AssetStream> GetFile(std::string fileName);
   static bool GetFile(std::string fileName, std::string& path,
-                      std::int64_t& offset);  // false for compressed files
+                      std::int64_t& offset);  // false for compressed or missing files
   static bool ExistsFile(std::string fileName);
   static void EachAllFile(OnStringChange call);
   static Held<AssetZip> Archive();

@@ -7,7 +7,7 @@
 
 namespace Common {
 
-// Not replaceable by scripts: other threads call these methods, too.
+// Not replaceable by scripts: other threads call some of these methods, too.
 METHODS(ResourceManager, GetResourceFileName, HasStreamingFile, GetDownladFile, LoadAssetBundleFile,
         LoadResourceDatas, LoadedAssetBundles);
 RECORD(AssertBundleAsyncLoader);

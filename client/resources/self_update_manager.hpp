@@ -19,7 +19,7 @@ ENUM(UpdateState, CheckNetWork, DownloadGateway, SetResourceUrl, ComparServerVer
      InstallNewClient, RestartClient, ReloadConfigs, UpdateFinish);
 
 // Reported before each state. With `showTip` the state waits for a call of `CallBack`; after a failure
-// `CallBack` retries it.
+// `CallBack` retries.
 class UpdateStep : public Object {
  public:
   UpdateState State = UpdateState::CheckNetWork;

@@ -3,7 +3,7 @@
 
 class InputField;
 
-// Base of all windows with a chat board: they handle new messages, and open the chat window. Those in a room
+// Base of windows with a chat board: they handle new messages, and open the chat window. Those in a room
 // also have a text input and a voice button below "Chat_Input".
 class TalkWindow : public ListWindow {
  public:

@@ -41,7 +41,7 @@ void Shuabing::Refresh() {
   ItemPicture::Show(GetChildComponent<Image>("Sprite/Texture"), ItemCell::ThingOf(itemid));
   GetChildComponent<Label>("Sprite/Label")->SetText(Format("×{0}", itemnum));
   auto bg = GetChild("Sprite");
-  Tween::Stop(bg);  // stops the fade-out, as the item has come again
+  Tween::Stop(bg);  // stops the fade-out, as another item has come
   bg->Need<Widget>()->SetAlpha(1);
   Tween::Fade(bg, 0, kFadeSeconds).After(kLegibleSeconds).Then([this] {
     Qm::UIManager::CloseWindow(Name());

@@ -1,5 +1,5 @@
 #pragma once
-// Shows a big horn's message for some seconds, over all else. Both forms are parts of the overlay.
+// Shows a big horn's message for some seconds, over all but dialogs. Both forms are parts of the overlay.
 #include "client/core/lua_behaviour.hpp"
 #include "client/model/chat/chat_message.hpp"
 #include "client/net/ears.hpp"

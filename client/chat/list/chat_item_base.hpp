@@ -9,7 +9,7 @@ namespace ChatInfo {
 
 class ChatItemManagerBase;
 
-// One message in a list. It is measured with its template, and has widgets only near the view.
+// One message in a list. It is measured with its template, and gets widgets only near the view.
 class ChatItemBase : public Object {
  public:
   explicit ChatItemBase(ChatItemManagerBase* manager);

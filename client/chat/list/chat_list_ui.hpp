@@ -110,7 +110,7 @@ class ChatListUI : public Object, public std::enable_shared_from_this<ChatListUI
 
   Host chatWindowUpdate;
   std::deque<Command> tasklist;
-  Command follow;  // a scroll to the bottom, queued at most once
+  Command follow;  // a scroll to the bottom, never queued twice in a row
   std::optional<ChatTask> curtask;
   float changeViewTick = 0, changeViewLastTick = 0;
 };

@@ -8,8 +8,8 @@
 
 class AudioClip;
 
-// The first parameter of MH_Chat, MA_SOUND. Those below PlayEdge carry the play id; File2WWW carries its
-// success, then work id, URL and MD5.
+// The first parameter of MH_Chat, MA_SOUND. Those below PlayEdge carry the play id; File2WWW carries
+// true, work id, URL and MD5, or false.
 ENUM(ChatSoundEventType, BeginPlayHost, FinishPlayHost, CancelPlayHost, PlayEdge, BeginRecord, FinishRecord,
      CancelRecord, Record2File, RecordEdge, CloseWindow, Terminate, WindowEdge, File2WWW, PushFileEdge);
 

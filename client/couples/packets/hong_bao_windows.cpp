@@ -25,7 +25,7 @@ HongBaoMgr::Packet FindPacket(int id) {
   return found == packets.end() ? nullptr : *found;
 }
 
-// Polls while `root` exists, as other players take shares.
+// Polls while `root` is shown, as other players take shares.
 void PollPackets(Ref<Node> root) {
   AskWhileOpen::Often(root, [] { Packets().HongBaoInfoReq(); });
 }

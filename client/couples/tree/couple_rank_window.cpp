@@ -44,7 +44,7 @@ bool HaveSameContent(const CoupleRankWindow::Couple& one, const CoupleRankWindow
   return look(*one) == look(*other);
 }
 
-// Saves the selection for the next board, if it has changed.
+// Saves a changed selection, for when the panel reopens.
 template <class List>
 void SaveSelection(List& list, int slot, int& selected, CoupleRankWindow::Place& place) {
   if (std::exchange(selected, slot) == slot) return;
@@ -109,7 +109,7 @@ void CoupleRankWindow::Destroy() {
   _weddingRoomcells->Destroy();
   if (auto* ticking = host.get()) ticking->DettachUpdate({this, &CoupleRankWindow::sendRoomListMsg});
   for (auto& tab : {_zhufuselect, _xingfuselect, _haoyouselect})
-    tab->SetGroup(0);  // leaves the group, which the next board uses
+    tab->SetGroup(0);  // leaves the group, which the next panel uses
 }
 
 void CoupleRankWindow::OnOpen() {
@@ -167,7 +167,7 @@ void CoupleRankWindow::ForgetPlace() {
 
 // The boards
 
-// Moves hidden boards away but keeps them active, for their scroll positions.
+// Scales hidden boards to nothing but keeps them active, for their scroll positions.
 void CoupleRankWindow::ShowBoard(Board shown) {
   renewed = std::nullopt;
   for (int board = 0; board < std::ssize(kBoards); ++board)
@@ -359,7 +359,7 @@ void CoupleRankWindow::sendRoomListMsg(Value seconds) {
   _nextsendtime = Time::Real() + LoversTreeMgr::weddingRoomFreshTime;
 }
 
-// Reloads the list, as other couples change. Replaces it only once all pages have arrived, however slow the
+// Reloads the list, as other couples change. Replaces it only once its pages have arrived, however slow the
 // connection is.
 void CoupleRankWindow::ReloadList() {
   if (renewed || isbusy() || !(showcouple || showfriend)) return;
@@ -368,7 +368,7 @@ void CoupleRankWindow::ReloadList() {
   renewed->SendMsg();
 }
 
-// Replaces the list once all pages have arrived, and selects the same couple again.
+// Replaces the list once its pages have arrived, and selects the same couple again.
 void CoupleRankWindow::AddReloadedPage(Bag& bag, const CS_PacketBlessListRes& answer, int& selected) {
   renewed->NewPageReach(answer.couplebless, answer.page);
   if (renewed->data().size() < bag.data().size() && renewed->SendMsg()) return;

@@ -10,8 +10,8 @@ struct CS_PacketBlessListRes;
 struct PacketWeddingRoomInfo;
 }  // namespace Qm
 
-// The panel with all couples: the most blessed, friends' couples, and current weddings. After a row was
-// selected, the next board returns to it.
+// The panel with all couples: the most blessed, friends' couples, and current weddings. When it reopens,
+// it returns to the selected row.
 class CoupleRankWindow : public MoveInterface {
  public:
   using Couple = std::shared_ptr<Qm::CoupleBlessInfo>;

@@ -14,7 +14,7 @@ class LoversTreeWindow : public UIWindow {
   void SendCoupleReq();
   void OnCloseClick();
   void onCoupleChange(Args pars);
-  void onSwitchPanel(Args pars);  // [panel number]
+  void onSwitchPanel(Args pars);  // [panel number]; a second value shows the weddings
 
  private:
   TreePanels::Which FirstPanel(Args pars);

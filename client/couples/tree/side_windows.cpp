@@ -80,7 +80,7 @@ void LoversTreeLeftMenu::OnHomeClick() {
   CoupleHouse::SendEnterCoupleHouse(true);
 }
 
-// Explains how to become a couple.
+// Explains how to marry.
 class MarryHelpWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

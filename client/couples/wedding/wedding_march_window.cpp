@@ -339,7 +339,7 @@ void WeddingMarchWindow::WeddingFinish(bool clean) {
   });
 }
 
-// Puts the couple back on the stage. The camera then follows at its offset from the origin.
+// Puts the couple back on the stage. A partner's camera then follows at its offset from the origin.
 void WeddingMarchWindow::ReturnCoupleToStage(bool clean) {
   const auto scene = SceneManager::Instance().CurrentController();
   for (int which : {0, 1}) {

@@ -38,7 +38,7 @@ class WeddingRoomList : public ListWindow {
   Held<TableView::TableScrollView<Element>> tableScrollView;
 };
 
-// Button beside the lovers' tree to the list of weddings, if any.
+// Button beside the lovers' tree to its board of weddings, if there are any.
 class WeddingRoomListEnter : public UIWindow {
  public:
   void OnInit() override;

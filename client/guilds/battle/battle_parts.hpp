@@ -1,5 +1,5 @@
 #pragma once
-// Shared by the guild battle windows: the top three places, the rules, and a step's remaining time.
+// Shared by the guild battle windows: places, the rules, and a step's remaining time.
 #include "client/rooms/ladder/fight_parts.hpp"
 #include "client/ui/lists/table_view.hpp"
 #include "client/ui/ui_window.hpp"

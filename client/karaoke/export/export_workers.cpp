@@ -6,7 +6,7 @@
 
 namespace {
 
-// Percent at the end of each stage.
+// Percent at the end of each stage, and added for each block.
 constexpr int kHasVoice = 15, kHasSamples = 35, kForEachBlock = 5, kIsEncoded = 85;
 
 Mixdown::Stereo ResampleForExport(const Mixdown::Samples& interleaved, int channels, int rate) {

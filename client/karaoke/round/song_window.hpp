@@ -7,7 +7,7 @@
 class TweenPosition;
 
 // Base of the screens of karaoke and anchors' rooms while a song is sung or replayed; widgets:
-// content/ui/karaoke/song_screen.tmpl. Subclasses call OnOpen, which binds and fills all but the likes.
+// content/ui/karaoke/song_screen.tmpl. Subclasses call OnOpen, which binds and fills the shared widgets.
 class SongWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -8,7 +8,7 @@
 CLASS(PlayAudioData, LuaBehaviour);
 FIELDS(PlayAudioData, m_AudioSource, m_IsStart, m_PlayFinish, m_FirstWaiteTimes, m_WaiteTimes,
        m_MaxDataLength);
-METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, PlayedSamples);  // callable from other threads
+METHODS(PlayAudioData, StopPlay, PlayClipData, AudioDataToF16, PlayedSamples);  // some run on other threads
 
 namespace {
 constexpr std::int64_t kClip = PlayAudioData::m_MaxDataLength, kWindow = kClip / 8 * 6;

@@ -43,7 +43,7 @@ class VoiceController : public LuaBehaviour, public Ears {
   void Feed(const Packet& packet);  // passes `packet` to the receiver
 
   virtual void PreparePacket(const std::shared_ptr<Packet>&) {}  // on the encoder thread; may add data
-  virtual void OnPacket(const Packet& packet) { Feed(packet); }  // on the socket thread
+  virtual void OnPacket(const Packet& packet) { Feed(packet); }  // on the socket thread, except in replays
   virtual void ShowSingersLag(int level) = 0;
   virtual void ShowOwnLag(bool shown) = 0;
 

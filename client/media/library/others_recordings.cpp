@@ -1,4 +1,4 @@
-// The library's row actions: watching and searching other players' recordings, and menus for their owners.
+// The library's row actions: watching and searching other players' recordings, and menus about their owners.
 #include "client/media/library/museum_window.hpp"
 #include "client/model/friends/friend_texts.hpp"
 #include "client/model/friends/social_system_mgr.hpp"

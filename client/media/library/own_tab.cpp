@@ -258,7 +258,7 @@ void MuseumWindow::OnDownClick(ElementMuseumBase* cell, int slot) {
   MuseumMgr::Instance().DelMineFile(chosen);
 }
 
-// Removes entries, and then the file, only after the server has deleted them.
+// Removes entries, and then the file: of shared recordings only after the server has deleted them.
 void MuseumWindow::OnFileDelFinish(std::shared_ptr<DelMediaFileInfo> delinfo) {
   SCRIPTED(MuseumWindow, OnFileDelFinish, delinfo);
   const auto entries = GetMyMediaInfoByMd5(delinfo->md5);

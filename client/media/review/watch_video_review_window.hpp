@@ -12,8 +12,8 @@ struct MEDIA_INFO;
 }
 class EffectTarget;
 
-// Shown over a playing recording: its comments fly by, and the viewer can add comments, flowers and eggs. Its
-// clock starts on opening, so it must open with the song.
+// Shown over a playing recording. If it is shared, its comments fly by, and the viewer can add comments,
+// flowers and eggs. The clock starts on opening, so the window must open with the song.
 class WatchVideoReviewWindow : public ListWindow {
  public:
   class skill;
