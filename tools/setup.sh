@@ -1,4 +1,4 @@
-# Sourced by ./play, ./check and ./bench: installs what is missing.
+# Sourced by ./play, ./gallery, ./check and ./bench: installs what is missing.
 # For --help, prints the comment at the top of the command that sources this file.
 case " $* " in
   *' --help '* | *' -h '*) sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; exit ;;

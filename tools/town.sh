@@ -135,7 +135,7 @@ find_player() {
   mkdir "$player"
   others=("$home"/towns/*/settings.json "$home"/player/settings.jso[n])
   [ ${#others[@]} -gt 0 ] || return 0
-  # Copies volumes, sound latency and full screen from the latest town.
+  # Copies volumes, sound latency, full screen and whether shakes are refused from the latest town.
   # Takes only numbers: a friend's scripts may have put in more.
   sed -nE 's/^( *"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)": *[-+.0-9e]+),?$/\1/p' "$(ls -t "${others[@]}" | head -n 1)" \
     | paste -sd, | sed 's/.*/{&}/' >"$player/settings.json"

@@ -3,7 +3,7 @@
 //
 //   static const bool added = Build::AddStep(Build::Stage::Assets, "art", BuildArt);
 //
-// A step calls Changed() for each output, and skips those that are up to date.
+// Steps call Changed() to skip outputs that are up to date.
 #include <filesystem>
 #include <functional>
 #include <string>

@@ -29,7 +29,7 @@ class Packager {
   };
 
   explicit Packager(Settings settings) : settings(std::move(settings)) {}
-  // Adds an asset under the path by which the game loads it; "setting.txt" has the build settings.
+  // Adds an asset under the path by which the game loads it, or the build settings, "setting.txt".
   void Add(std::string path, std::string bytes);
 
   void WritePackage(const Path& file);

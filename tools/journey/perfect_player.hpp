@@ -21,7 +21,8 @@ class PerfectPlayer {
   static bool Add(Mode mode);
   static const std::vector<Mode>& Modes();  // sorted by number
 
-  // For plans: schedule touches, in any order. Lines count from the song's start, points are pixels.
+  // For plans: schedule touches, in any order, each from its beginning. Lines count from the song's
+  // start, points are pixels.
   void Touch(float line, int finger, TouchPhase phase, Vector2 point);
   void Press(float from, float to, int finger, Vector2 point);
 

@@ -6,7 +6,7 @@
 #include "tools/live/slow_connection.hpp"
 
 // The whole game with its own server, on free ports: Juno has signed in and is on the square. Her account is
-// not the first. From then on, Player::Frames moves the clock of both.
+// not the first. From then on, Player::Frames moves the clock of both, unless the game has a window.
 class LiveGame : public Player {
  public:
   struct Options {

@@ -115,7 +115,8 @@ std::string RandomTester::AnyExit() {
   return names.empty() ? "" : names[RandomBelow(names.size())];
 }
 
-// Prefers a known or likely way back, then a new move here, then the way to a new one, then the least tried.
+// Prefers a new move here, then the way to a new one, then the least tried. With `goesBack`, a known or
+// likely way back comes first.
 const Move& RandomTester::Choose(bool goesBack) {
   std::string wanted = goesBack ? FirstMoveTo([&](auto& screen) { return homes.contains(screen); }) : "";
   if (wanted.empty() && goesBack) wanted = UntriedExit(sight.Name());

@@ -136,7 +136,7 @@ std::string Places::ControllerXml(const Model& model, const Json& scene) const {
   if (!controller) return {};
   std::map<std::string, std::string> paths;
   for (int root : model.roots) FindNodePaths(model, root, "", paths);
-  // The clips of a moving anchor's stage are played on the place's root.
+  // The clips of an anchor's moving stage are played on the place's root.
   std::string text =
       model.clips.contains("zhubo01")
           ? "<Animator controller=\"Motion/anchor.controller\"/><SceneController m_anchorAnim=\".\""

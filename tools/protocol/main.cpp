@@ -14,7 +14,7 @@ using namespace google::protobuf;
 
 namespace {
 
-// Our own options, numbered as in options.proto.
+// Our own options, numbered as in ids.proto.
 constexpr int kSentAs = 50000, kSecret = 50001;
 constexpr const char* kForBuilder = "client/config/columns.proto";  // only the content builder uses it
 

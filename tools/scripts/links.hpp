@@ -1,6 +1,6 @@
 #pragma once
-// Checks before a release that all items, pictures, texts and templates named by authors exist. Errors begin
-// with file and line. The scripts must be running.
+// Checks before a release that all items, pictures, texts and templates named by authors exist. Most errors
+// begin with file and line. The scripts must be running.
 #include <set>
 
 #include "tools/build/build.hpp"

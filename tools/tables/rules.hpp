@@ -1,6 +1,6 @@
 #pragma once
 // The rules for a table's columns are declared with them in client/config/rows, by the options of
-// client/config/columns.proto. An error names the file, the line and the column.
+// client/config/columns.proto. Errors name the file and, for a single value, its line and column.
 #include "tools/build/build.hpp"
 
 namespace Rules {

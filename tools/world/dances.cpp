@@ -1,5 +1,5 @@
 // Lays out the avatars' dance to each song: clips of eight beats that suit the song's sections.
-// All songs share one controller with the clips of a match.
+// All songs share one controller with a figure's clips.
 #include <nlohmann/json.hpp>
 
 #include "tools/build/build.hpp"
