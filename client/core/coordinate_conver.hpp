@@ -2,7 +2,7 @@
 #include "engine/base/math.hpp"
 #include "engine/objects/node.hpp"
 
-// Maps positions of the 960 x 640 design to the screen, relative to their corner or edge.
+// Maps positions of the 960 x 640 design to the screen, relative to a corner, an edge or the middle.
 class CoordinateConver : public Object {
  public:
   CoordinateConver(Node* /*root*/, float curw, float curh) : current(curw, curh) {}

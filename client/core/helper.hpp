@@ -58,7 +58,7 @@ class Helper : public Object {
 
   // Functions that need managers; defined in client/model/helper.cpp
   static void OpenRoleDressing(std::shared_ptr<Item> item,
-                               MethodCallback1 callback);  // previews a wearable item, else only calls back
+                               MethodCallback1 callback);  // previews clothes, pets, rides; else calls back
   static void CreateDanceRoomByType(int mode);
   static bool IsSdkForeignSdk();  // true for all editions but "cn"
 

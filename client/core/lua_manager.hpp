@@ -21,7 +21,7 @@ class LuaManager : public Singleton<LuaManager> {
   static void AddRestartStep(std::function<void()> step);
 
   bool Init(std::string mainScript);  // false on any failure, which is logged; may be called again
-  void Start();                       // runs the scripts; an error before StartUpdate restarts in repair mode
+  void Start();  // runs the scripts; after an error before StartUpdate the next start repairs
   void StartUpdate();
   bool IsRunning() const;
 

@@ -1,5 +1,5 @@
 #pragma once
-// Windows and older screen groups that buttons and templates refer to by number.
+// Windows and older screen groups, for buttons and scripts.
 #include "engine/base/names.hpp"
 
 ENUM(UINames, ShopWindow, DanceHallWindow, LoversTreeWindow, GuildWindow, MuseumWindow, Island, RankingWindow,

@@ -24,7 +24,7 @@ class Drafts : public Singleton<Drafts> {
   bool RestoreUnconfirmed(
       const std::vector<std::int64_t>& granted);     // restores texts not in `granted`; false if none
   void Follow(InputField* input, std::string line);  // shows the draft, and saves changes
-  void SetOwner(int player);                         // a change of player clears all
+  void SetOwner(int player);                         // a change of player clears the drafts
 
  private:
   struct Draft {

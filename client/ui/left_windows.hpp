@@ -15,7 +15,7 @@ class LeftWindows : public Singleton<LeftWindows>, public Ears {
   void Leave(const std::string& window, const Node& root);
   Left Take(const std::string& window, bool isReturn);  // called when a window opens; none for a fresh start
   static void Restore(Node& root, Left left);
-  void ExpectReturn(std::string window);  // treats its next opening as a return, even without history
+  void ExpectReturn(std::string window);  // treats the next opening, if it is this window's, as a return
 
  private:
   std::unordered_map<std::string, Left> all;

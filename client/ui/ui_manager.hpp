@@ -6,8 +6,8 @@
 
 namespace Qm {
 
-// Opens and closes every window by name. One window is current, hover windows float above it, and replaced
-// windows wait on the return stack with their parameters. Hooks may open and close windows at any time.
+// Opens and closes windows by name. One is current, hover windows float above it, and replaced ones with
+// `isRecord` wait on the return stack with their parameters. Hooks may open and close windows at any time.
 class UIManager : public Singleton<UIManager> {
  public:
   static bool OpenWindow(std::string winName, Args pars = {});

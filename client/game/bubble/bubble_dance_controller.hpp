@@ -11,7 +11,7 @@ struct DanceTouchRecords;
 }  // namespace Qm
 
 // Bubbles appear anywhere on the screen, each in a ring that closes on its beat. A tap is touched, a hold is
-// kept down, a slide is followed along its path. Enough hits in a section earn the show time that ends it.
+// kept down, a slide is followed along its path. Some sections end in a show time, which enough hits earn.
 //
 // A touch's x and y are pixels of the screen; a grade's x, y and z lie in the controller's own space.
 class BubbleDanceController : public DanceController {
@@ -117,7 +117,7 @@ class BubbleDanceController : public DanceController {
   Routine UpdateGuildFingerHold(Ref<LongNote> note);
   Routine UpdateGuildFingerLong(Ref<LongNote> note);
 
-  // The base's overloads without positions, never called here.
+  // The base's overloads, never called here.
   using DanceController::LongNotesMissed;
   using DanceController::UpdateReplayScores;
   using DanceController::UpdateScore;

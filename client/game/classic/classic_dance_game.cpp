@@ -49,7 +49,7 @@ void ClassicDanceGame::OnUpdateGame(float tick) {
   if (m_GameState == STATE_WAITING) {
     if (!reached(0)) return;
     m_GameState = STATE_READYGO;
-    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // starts a lesson's film
+    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // starts a tutorial's cues
   } else if (m_ReadyGoState == STATE_NONE && reached(2)) {
     m_Ready->SetActive(false);
     Count(STATE_3, nullptr, m_Spirt3, kCountSound);

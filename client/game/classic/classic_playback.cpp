@@ -57,7 +57,7 @@ Routine ClassicsDanceController::AutoDance() {
   SCRIPTED_ROUTINE(ClassicsDanceController, AutoDance);
   static constexpr int kButtons[] = {0, 1, 2, 2, 0};  // by ClassicDanceKey
   constexpr double kBetweenKeys = 0.06;
-  constexpr float kEarly = 0.5f;  // lines
+  constexpr float kEarly = 0.5f;  // chart lines
   while (!IsNoteWithinLines(kTapLead)) co_await NextFrame();
   const std::vector<int> keys = m_TargetKeys;
   for (int key : keys) {

@@ -29,7 +29,7 @@ void ClassicsDanceBeatBar::StartDance() {
 
 void ClassicsDanceBeatBar::UpdateMusic(float judgeline) {
   SCRIPTED(ClassicsDanceBeatBar, UpdateMusic, judgeline);
-  constexpr float kRun = 32, kToTheMark = 24, kLeadIn = 10 * kRun;  // lines
+  constexpr float kRun = 32, kToTheMark = 24, kLeadIn = 10 * kRun;  // chart lines
   const float share = std::fmod(judgeline + kToTheMark + kLeadIn, kRun) / kRun;
   m_MoveBall->SetLocalPosition(m_StartPos + (m_EndPos - m_StartPos) * share);
   m_HitBall->Need<Widget>()->SetAlpha(static_cast<float>(std::max(1 - (Time::Real() - m_BeatTime), 0.0)));

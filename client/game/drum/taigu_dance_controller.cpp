@@ -46,7 +46,7 @@ const NoteKind& NoteKindOf(int number) {
 enum RecordedKey { kLeftDown = 1, kLeftUp = 3, kRightDown = 4, kRightUp = 6 };
 
 constexpr unsigned kHoldSound = 2046, kRollSound = 2042;
-constexpr float kSightAhead = 100, kSightBehind = 32;  // lines
+constexpr float kSightAhead = 100, kSightBehind = 32;  // chart lines
 constexpr float kHitSeconds = 0.4f, kAutoSeconds = 0.2f, kShowSeconds = 9;
 constexpr int kUsualRank = 30, kComboStep = 50, kGreatCombo = 100;
 constexpr int Taigu_Guide_Finish = 24;

@@ -8,7 +8,7 @@ class Sprite;
 class Widget;
 
 // The drum: notes run along one lane and ask for the left hand, the right one or both. Some are held. In a
-// roll every stroke fills a bar, and a full bar earns the show time that follows it.
+// roll, strokes fill a bar, and a full bar earns the show time that follows it.
 class TaiguDanceController : public DanceController {
  public:
   enum Hand { kLeft = 1, kRight = 2, kBoth = 3 };  // also the low bits of a note's number

@@ -22,7 +22,7 @@ using enum NOTESTATE;
 namespace {
 
 constexpr float kLanes[kDanceKeys] = {0, 0, -117, -351, 0, 0, 351, 117}, kKeyRow = -240;
-constexpr float kSightAhead = 100, kSightBehind = 32, kOutOfSight = 10000;  // lines
+constexpr float kSightAhead = 100, kSightBehind = 32, kOutOfSight = 10000;  // chart lines
 constexpr float kCurveDepth = 400;  // units below the keys at which a note would come to rest
 constexpr int kRings = 8, kTaps = 50, kHeads = 5, kBombs = 10;
 constexpr unsigned kGreatCombo = 100, kComboSound = 2057, kAllComboSound = 2055;

@@ -63,7 +63,7 @@ class VosDanceController : public DanceController {
   void UpdateReplayKeys(std::shared_ptr<Qm::DanceTouchRecords> record);
   void ReplayTouch();
 
-  // Judging: falling_judgement.cpp. Returns true if a note was judged.
+  // Judging: falling_judgement.cpp. Presses return true if they hit a note.
   bool PressKey(int touchId, DanceKey* key);
   void ReleaseKey(int touchId, DanceKey* key);
   void MoveInKey(int touchId, DanceKey* key);

@@ -1,4 +1,4 @@
-// Loads a recording and sets up its room. The match then runs as any other, but reads the recorder.
+// Loads a recording and sets up its room. The round then runs as any other, but reads the recorder.
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
 #include "client/model/chat/chat_text.hpp"
@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kModesInFamily = 100, kKaraokePicture = 2;
 
-// Validates what room and match rely on, as recordings may come from other players.
+// Validates what room and round rely on, as recordings may come from other players.
 void CheckPlayable(const Qm::RoomInfoRecord& info, bool isDance) {
   if (info.players.size() > RecordingLimits::kPlayers)
     throw DamagedRecording("The recording is damaged: no room has so many players");

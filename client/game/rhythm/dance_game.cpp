@@ -431,7 +431,7 @@ void DanceGame::UpdateScores(std::shared_ptr<Qm::DanceIntIntRecords> record) {
   for (auto& entry : record->scores) GetScore(entry->id, entry->value, &entry == &record->scores.back());
 }
 
-// In Lua
+// Defined by scripts and modes
 
 void DanceGame::Awake() { SCRIPTED(DanceGame, Awake); }
 Routine DanceGame::Prepare() { SCRIPTED_ROUTINE(DanceGame, Prepare); }

@@ -72,7 +72,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   std::vector<Ref<DanceRankInfo>> m_RankList;
   std::vector<Ref<DanceRankInfoTeam>> m_RankListTeamRed, m_RankListTeamBlue;
   int m_RedScore = 0, m_BlueScore = 0;
-  float opentime = 0;  // seconds of the opening, before the count-down
+  float opentime = 0;  // seconds before the count-down; in the bubble mode, before the music
 
   // The clock
   bool m_IsReady = false, m_IsStart = false;  // waiting for m_StartTime; music runs
@@ -118,7 +118,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   void GetResult(Results records);
   void ShowResultUI();
   void UpdateUI();
-  void OnMenuBtnClick();
+  void OnMenuBtnClick();  // unused
   void OnMatchGone();
 
   // Overridden by modes
@@ -198,7 +198,7 @@ class DanceGame : public LuaBehaviour, public Ears {
   static std::optional<NoteSettings> GetNoteTesterSettings();  // none outside the note tester
 
   void Wake() override;
-  void Start() override { Run(Prepare(), "Prepare"); }  // by now the note controller has woken, too
+  void Start() override { Run(Prepare(), "Prepare"); }  // by now the template's note controller has woken
   void Update() override;
   void OnPause(bool paused) override;
   void OnDestroy() override;

@@ -93,7 +93,7 @@ Routine DanceGame::Open(bool couples) {
 Routine DanceGame::Flash(Ref<Node> picture, unsigned sound, double seconds) {
   if (picture == m_Spirt3 && ShowsNotes()) m_Controller->node->SetActive(true);
   if (picture == m_Spirt2)
-    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // starts a lesson's film
+    ClientMsgDispatcher::Instance().Dispatch(MH_Guild, MA_Show);  // starts a tutorial's cues
   if (sound != kSilent) PlaySound(sound);
   picture->SetActive(true);
   co_await Seconds(seconds);

@@ -52,7 +52,7 @@ std::vector<int> ScenesWhere(F jurisdiction) {
 void DanceSettingWindow::OnInit() {
   SCRIPTED(DanceSettingWindow, OnInit);
   Listen<Qm::CS_PacketRoomStarGetRes>({this, &DanceSettingWindow::OnRoomStarGetRes});
-  Listen<Qm::CS_PacketChannellistRes>([this](const Bytes&) { ShowLocks(); });  // no longer a beginner
+  Listen<Qm::CS_PacketChannellistRes>([this](const Bytes&) { ShowLocks(); });  // may no longer be a beginner
 }
 
 void DanceSettingWindow::OnDestroy() {
@@ -236,7 +236,7 @@ void DanceSettingWindow::OnSelectSong(Value row) {
   Preview();
 }
 
-// Draws a mode that the song fits; if there is none, keeps the last one drawn.
+// Keeps a mode that the song fits, else draws another; if none fits, keeps the last one drawn.
 void DanceSettingWindow::ChooseRandomModeFor(DanceSongData& song) {
   const bool isNewcomer = RoleManager::Instance().InNewerChannel();
   for (int other : DistinctRandomNumbers(kModes, kModes)) {

@@ -5,7 +5,7 @@
 #include "client/ui/ui_window.hpp"
 
 // Settings of the room's next dance: mode, stage, difficulty, speed and song. Opens with the room's values;
-// nothing is sent before OK. Random choices hold the drawn value.
+// OK sends the changes. Random choices hold the drawn value.
 class DanceSettingWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -4,7 +4,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Shown during a ladder fight: both fighters' scores, and a bar that moves towards the leader; red is left.
+// Shown during a ladder fight: both fighters' scores, and a bar of which the leader has more; red is left.
 class DanceGame1v1RealTimeFight : public UIWindow {
  public:
   Ref<Label> _leftscore, _rightscore, _musictime, _finishcutdown, _mirrormusictime, _mirrorfinishcutdown;

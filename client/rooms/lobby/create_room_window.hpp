@@ -4,8 +4,8 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// Asks for the name, password and scene of a new room. Opened with [ROOMKIND]. The answer only closes it;
-// GameNetHandler enters the room.
+// Asks for the name and password of a new room, and for the scene unless it is social. Opened with
+// [ROOMKIND]. The answer only closes it; GameNetHandler enters the room.
 class CreateRoomWindow : public UIWindow {
  public:
   void OnInit() override;

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// A player of the channel. A tap opens the menu of actions.
+// A player of the channel, or a friend. A tap opens the menu of actions.
 class HallPlayerItem : public PlayerCell {
  public:
   using OnSelectPlayerItem = Callback<void(HallPlayerItem*)>;

@@ -10,6 +10,6 @@ class ShownRound : public Object {
   static Held<Room> GetRoom();
   static int Self();                                 // player whose view is shown
   static void EndPlayback(MethodCallback1 arrived);  // returns to the square
-  static void EndLesson();                           // ends the lesson, if the playback was one
+  static void EndLesson();                           // ends the tutorial, if the playback was one
   static void ShowSavedNotice();
 };

@@ -56,7 +56,7 @@ void DanceWaitingWindow::OnInit() {
   Listen<Qm::CS_PacketGameStartRes>({this, &DanceWaitingWindow::StartGameRes});
   // The server may set teams.
   Listen<Qm::CS_PacketChangeTeamRes>([this](const Bytes&) { UpdateRoomUI({}); });
-  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // the answer is lost
+  Listen(MH_Reconnect, MA_Refresh, [this](Args) { _isStart = false; });  // an answer may be lost
 }
 
 void DanceWaitingWindow::OnOpen(Args pars) {
@@ -69,7 +69,7 @@ void DanceWaitingWindow::OnOpen(Args pars) {
 
 // Drawing the room
 
-// Keeps a plate above each free pad while the camera moves.
+// Keeps a plate above each empty pad while the camera moves.
 bool DanceWaitingWindow::OnUpdate(float seconds) {
   SCRIPTED(DanceWaitingWindow, OnUpdate, seconds);
   const Vector3 kAbovePad(0, 0.25f, 0);

@@ -4,7 +4,7 @@
 
 class Room;
 
-// The controls over the scene of any room with avatars: name, exit, list of players, stick, rides and wings,
+// The controls over the scene of a room with avatars: name, exit, list of players, stick, rides and wings,
 // presents and gestures. Its templates share the pieces top_left, top_right, people and menu_row of
 // content/ui/waiting.
 class RoomWindow : public UIWindow {

@@ -1,7 +1,7 @@
 #pragma once
 #include "client/rooms/waiting/room_window.hpp"
 
-// The controls of a social room. A seated player has two more buttons: play, and get up.
+// The controls of a social room. A player at a spot has buttons to play, if it allows that, and to get up.
 class SocialRoomWindow : public RoomWindow {
  public:
   void OnInit() override;

@@ -10,7 +10,7 @@ struct MenuButton {
 };
 
 // Base of the boxes, opened with [text], [title, text], [text, callback] or [title, text, callback]: with a
-// callback they ask, without one they only notify.
+// callback most ask, without one they only notify.
 class BoxWindow : public UIWindow {
  public:
   void setShowTextAlign(Alignment alignment);  // kept when the window opens again

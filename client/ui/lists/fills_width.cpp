@@ -66,7 +66,7 @@ class FillsWidth : public Component {
     return widget;
   }
 
-  // Returns true if the grid's lines begin at the left.
+  // Returns true if lines of several cells begin at the left.
   bool WidenCells(Grid& grid, float more) const {
     if (grid.maxPerLine == 1) {
       for (Node* cell : grid.node->Children()) WidenRow(*cell, more);

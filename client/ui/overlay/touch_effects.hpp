@@ -2,8 +2,8 @@
 #include "client/core/lua_behaviour.hpp"
 #include "client/net/ears.hpp"
 
-// Shows a small effect at every touch, repeated while the finger is down, and a tail that follows its moves.
-// Also handles the back key. No effects during a match.
+// Shows a small effect at a touch, repeated while the finger is down, and a tail that follows its moves. Also
+// handles the back key. No effects during a round, a wedding or a replay.
 class TopTouchEffect : public LuaBehaviour, public Ears {
  public:
   static Maybe<TopTouchEffect> Instance() { return instance.get(); }

@@ -12,7 +12,7 @@ class MoveHelper : public Object {
   void enter();
   void leave();
   void update(Value seconds);
-  void setPos(int side);  // at once: below 0 left, above 0 right, 0 in view
+  void setPos(int side);  // at once: below 0 slid out, above 0 not yet in, 0 in view
   void Reverse();         // in from the left, out to the right
   void Normal();
   Vector3 curpos() const { return current; }

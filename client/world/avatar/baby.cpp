@@ -26,7 +26,7 @@ namespace {
 constexpr int kStages = 3, kHiddenLayer = 31, kFeedSound = 2075;
 constexpr float kThere = 0.01f, kOutOfReach = 8;  // beyond `kOutOfReach` the baby teleports
 constexpr float kHurry = 3;                       // units a second per unit of distance
-constexpr float kShortest = 1, kLongest = 5;      // seconds for which a baby idles or wanders
+constexpr float kShortest = 1, kLongest = 5;      // seconds for which a baby idles or runs
 constexpr float kFadeSeconds = 0.15f, kFeedSeconds = 2;
 constexpr float kSpeeds[] = {0.1f, 0.2f, 0.3f};
 constexpr const char *kEffects = "Effect/fx_p/fx_3d/", *kFaces = "models/babies/faces/";

@@ -7,7 +7,7 @@
 class Bones : public LuaBehaviour {
  public:
   Maybe<Node> GetBone(std::string name);  // none when the skeleton lacks it
-  // Moves the part's meshes to a child `name`, bound to the figure's bones, and destroys `part`.
+  // Moves the part's skinned meshes to a child `name`, bound to the figure's bones, and destroys `part`.
   Node* Carry(std::string name, Node* part);
   void Wake() override;
 

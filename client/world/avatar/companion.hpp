@@ -1,7 +1,7 @@
 #pragma once
 #include "client/core/lua_behaviour.hpp"
 
-// Base of pets and babies that follow a player.
+// Base of pets and babies.
 class Companion : public LuaBehaviour {
  public:
   int m_ID = 0;  // item code of a pet

@@ -9,6 +9,6 @@ class FittingRoom : public Object {
   // True if the preview wears `item` on trial; nullopt if it cannot be tried on.
   static std::optional<bool> IsTriedOn(Thing item);
   static void PutOn(Thing item, bool withGesture);
-  static void TakeOff(Thing item);  // restores the player's own item, or the other gender's default
+  static void TakeOff(Thing item);  // restores the player's own item, or a default; removes pets
   static bool Wears(Thing item);
 };

@@ -12,7 +12,7 @@ class Mount : public LuaBehaviour {
   Ref<Animator> m_Animator;
 
   static Maybe<Mount> CreateMount(Role* role, int itemCode);   // none when its model is missing
-  static Maybe<Mount> CreateBaozuo(Role* role, int itemCode);  // fixed to a node of the body
+  static Maybe<Mount> CreateBaozuo(Role* role, int itemCode);  // fixed to the avatar or one of its bones
   void SetPetItemCode(int itemCode);
   void PlayAnimation(std::string anim, bool crossFade, float starttime, float speed);
   int MaxPassenger();

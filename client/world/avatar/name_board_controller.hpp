@@ -7,9 +7,9 @@
 class Baby;
 class BabyNameBoard;
 
-// Creates and finds the name boards of avatars and companions: one instance for the scene, one for the
-// preview windows. Arranges all names and signs over the scene without overlaps: the most important ones are
-// placed first, the others move aside, or vanish if there is no room.
+// Creates and finds the name boards of avatars and babies: one instance for the scene, one for the preview
+// windows. Arranges names and signs to avoid overlaps: the important ones come first, the others move aside.
+// Without room they vanish, unless they show a combo or the like.
 class NameBoards : public LuaBehaviour {
  public:
   // The bone's place in the boards' space; off screen if `bone` is behind the scene's camera.

@@ -53,7 +53,7 @@ class Role : public LuaBehaviour, public Ears {
   void HideShoes();
   void ShowShoes();
   bool CheckCanSwim();
-  void UpdateHola();  // the halo of a team below the feet
+  void UpdateHola();  // the swim ring, the team's halo or the worn one
   void AppReset(Args pars);
 
   // Dressing, mostly in Lua
@@ -127,7 +127,7 @@ class Role : public LuaBehaviour, public Ears {
   void EndMoving();
   Vector2 Location();  // ground position of the player's own avatar
   static constexpr float radius = 0.1f;
-  bool Hurries() const;  // true if riding or flying, and not seated
+  bool Hurries() const;  // true if riding or flying, and not using a spot
 
   void PlayAnimation(std::string animation, float crossFadeTime, float starttime, float speed,
                      bool dontUpdate);
@@ -162,7 +162,7 @@ class Role : public LuaBehaviour, public Ears {
   Routine LoopExpression();
   Maybe<Node> AddEffect(std::string_view name);  // adds it under the site "Effect"
   void SitOn(Node* furniture, Vector3 position, Vector3 angles, const char* clip);
-  void HideExtrasAndStop();  // hides wings, pet, ride; stops
+  void HideExtrasAndStop();  // hides wings, companions, ride; stops
   void TurnBody();
 
   Ref<Node> body, nameBone;

@@ -7,7 +7,7 @@
 
 class Role;
 
-// Plays an avatar's clips, and moves it along a route at constant speed, within the scene's limits.
+// Plays an avatar's clips, and moves it along a route, or by the stick within the scene's limits.
 class RoleController : public LuaBehaviour {
  public:
   Ref<CharacterController> controller;

@@ -2,7 +2,7 @@
 #include "engine/base/callback.hpp"
 #include "engine/base/math.hpp"
 
-using ActionCallBack = Callback<float()>;  // returns the seconds to wait
+using ActionCallBack = Callback<float()>;  // returns the seconds of a pause; ignored at a walk's end
 using OnVector3Change = Callback<void(Vector3)>;
 
 // One step of a walk: a point to go to, or a pause.

@@ -232,7 +232,7 @@ Rect UserNameBoard::Home() const {
   return {name.x - placed.x - kBlank, name.y - placed.y, name.width + 2 * kBlank, name.height};
 }
 
-// Claims room for the name, lifted, with its guild below. Returns false if there is no room.
+// Claims room for the name, lifted, with its guild below. Returns false without a guild or room.
 bool UserNameBoard::ClaimPlaceWithGuild(const Rect& name, FreePlaces& places) {
   if (!guildGO->IsActive()) return false;
   const Vector2 lift(0, kGuildLift);
@@ -305,7 +305,7 @@ void UserNameBoard::Vanish() {
   panel->SetAlpha(0);
 }
 
-// Display in a match
+// Combo, expression, team and experience
 
 void UserNameBoard::Restart(std::string_view routine) {
   StopRoutine(routine);

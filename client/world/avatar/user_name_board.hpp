@@ -8,7 +8,7 @@
 class Role;
 class RoleData;
 
-// Floats over an avatar: nick, VIP level, badges, guild, and in a match combo, expression and experience. The
+// Floats over an avatar: nick, VIP level, badges, guild, and briefly combo, expression or experience. The
 // template "Element/UserNameBoard" has its widgets, NameBoards creates it, the avatar moves it.
 class UserNameBoard : public FloatingWords, public Ears {
  public:

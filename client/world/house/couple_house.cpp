@@ -91,7 +91,7 @@ void CoupleHouse::OnLeaveScene() {
   UIManager::OpenWindow("CommunityWindow");
 }
 
-// `pars`: [seconds offline, is a new connection]. The server removes players who disconnect.
+// `pars`: [seconds away, is a new connection]. Replaced by the scripts, which enter the house again.
 void CoupleHouse::OnReconnect(Args pars) {
   SCRIPTED(CoupleHouse, OnReconnect, pars);
   if (pars.Get<bool>(1, false)) SetCurrentHouse(nullptr);

@@ -188,7 +188,7 @@ void CoupleHouse::OnBabyRenameRes(const Bytes& ms) {
   Tell(MA_RefreshBaby);
 }
 
-// BabyGrowthWindow shows the player's own evolutions itself.
+// BabyGrowthWindow, if open, shows the player's own evolutions itself.
 void CoupleHouse::OnBabyEvolUpRes(const Bytes& ms) {
   SCRIPTED(CoupleHouse, OnBabyEvolUpRes, ms);
   auto answer = Message::Read<CS_PacketBabyEvolRes>(ms);

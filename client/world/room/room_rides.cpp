@@ -21,7 +21,7 @@ bool Refuse(int text) {
   return false;
 }
 
-// False for a while after a refusal.
+// False for a while after a refusal or after being let off.
 bool MayAskAgain(const std::map<int, unsigned>& refusals, int usersn, const char* pauseKey) {
   auto refusal = refusals.find(usersn);
   if (refusal == refusals.end()) return true;

@@ -57,7 +57,7 @@ Maybe<Role> Room::RoleAt(int index) {
 }
 void Room::SetRoleAt(int index, Role* role) { _roles.at(index) = role; }
 
-// Creating and removing avatars. Scripts decide their places.
+// Creating and removing avatars. Scripts decide the players' places.
 
 void Room::UpdateRoles() { SCRIPTED(Room, UpdateRoles); }
 void Room::RoomWalkRes(const Bytes& ms) { SCRIPTED(Room, RoomWalkRes, ms); }

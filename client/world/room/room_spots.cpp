@@ -1,4 +1,4 @@
-// The spots of a social room: chairs, swings, the carousel and the pool.
+// The spots of a social room, such as chairs, swings, the carousel and the pool.
 #include "client/core/helper.hpp"
 #include "client/model/rooms/room.hpp"
 #include "client/model/rooms/room_texts.hpp"

@@ -33,8 +33,7 @@ class FreePlaces {
   std::vector<float> across, along;  // steps to try; reused, to avoid allocations
 };
 
-// Base of the names of players and babies, and of building signs. NameBoards arranges them all together, in
-// each frame.
+// Base of the names of players and babies, and of building signs. NameBoards arranges them in each frame.
 class FloatingWords : public LuaBehaviour {
  public:
   // Ranks: lower ones choose first. Strangers are ranked by distance to the player.
@@ -43,7 +42,7 @@ class FloatingWords : public LuaBehaviour {
   virtual float PlacementRank(Vector3 player) = 0;
   virtual bool ShouldBeShown() const { return IsActive(); }
   virtual void FindPlace(FreePlaces& places) = 0;
-  virtual void Vanish() = 0;  // called when there is no place
+  virtual void Vanish() = 0;  // called when they get no place
 
  protected:
   Rect PlaceOf(const Widget& part) const;  // in the parent's space; boards never rotate, so no matrices

@@ -15,7 +15,7 @@ class SceneController : public LuaBehaviour {
   Ref<Node> showTimePosition, showTimePositionTeam;
   Places positions, positionsTeam, positionsTeamStart, positionsTeamShowTime, positionsCouple,
       positionsCoupleSingle, positionsCoupleShowTime, singPositions, weddingPositions;
-  float minX = 0, maxX = 0, minZ = 0, maxZ = 0;  // range of the following camera, in its template's space
+  float minX = 0, maxX = 0, minZ = 0, maxZ = 0;  // range of the following camera, in its parent's space
   float cameraMaxMoveX = 0, cameraMiniMoveX = 0, cameraMaxMoveZ = 0, cameraMiniMoveZ = 0;
   bool enableOverlook = false, enableRatation = false;
   Ref<Node> m_Scene, m_SkyShowtime;  // all scenery; the sky of a showtime

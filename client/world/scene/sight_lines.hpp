@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/objects/component.hpp"
 
-// Keeps the following camera in front of obstacles that would hide the player. Sits on the scene's root;
-// scenes without obstacles have none.
+// Keeps the following camera in front of obstacles that would hide the player. Sits on the root of a social
+// room's scene.
 class SightLines : public Component {
  public:
   static inline Ref<SightLines> Instance;

@@ -8,7 +8,7 @@ class Role;
 // touch begins too far away. Positions are layout units from the stick's start.
 class StickBase : public LuaBehaviour, public DragReceiver {
  public:
-  float distance = 60;  // from the centre to the knob
+  float distance = 60;  // from the centre to the knob, at most
   std::vector<Ref<Node>> touched, untouched;
   Ref<Node> touchedSpot;
 

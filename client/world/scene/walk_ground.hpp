@@ -61,7 +61,7 @@ class WalkGround : public SceneInputReceiver {
   std::vector<Triangle> steps;
 };
 
-// Something to sit on, swim in or ride. Its `Notes` have the place's kind and number.
+// Something to sit on, swim in, ride or play at. Its `Notes` have the place's kind and number.
 class SceneSeat : public SceneInputReceiver {
  public:
   void _OnClick() override;

@@ -33,7 +33,7 @@ std::string TrackPath(int id) {
   return Format("{0}/{1}.mp3", folder, id);
 }
 
-// The result gets a value once the track is loaded, null if that failed.
+// The result gets a value once the file is here: its clip, or null if the download failed.
 std::shared_ptr<std::optional<std::shared_ptr<AudioClip>>> FetchTrack(Node* owner, int id) {
   auto track = std::make_shared<std::optional<std::shared_ptr<AudioClip>>>();
   OptionalFiles::Fetch(owner, TrackPath(id), [track, id](bool isHere) {
@@ -86,7 +86,7 @@ void SoundController::initialize() {
   mSoundEffectVolume = Settings::GetFloat("MusicEffect", 0.7f);
 }
 
-// Preloads all effects, as hit sounds need low latency, but only after the first window.
+// Preloads effects, as hit sounds need low latency, but only after the first window.
 Routine SoundController::LoadEffectsSoon() {
   co_await Seconds(0.5);
   LoadEffects();

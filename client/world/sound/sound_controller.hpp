@@ -6,8 +6,8 @@
 
 class SongData;
 
-// All sound of the game: background music with its playlist, the song of a match or of karaoke as two tracks,
-// effects by id, and the voices of players. Saves the player's volume settings. Scripts fill the playlist.
+// The game's sound: background music with its playlist, the song of a match or of karaoke as two tracks,
+// effects by id, and the voices of players. Saves the volumes of the music. Scripts fill the playlist.
 class SoundController : public LuaBehaviour, public Ears {
  public:
   static inline Ref<SoundController> Instance;
@@ -52,7 +52,7 @@ class SoundController : public LuaBehaviour, public Ears {
   // Effects
   void AddSoundEffect(std::uint32_t id, std::shared_ptr<AudioClip> clip);
   void PlaySoundEffect(std::uint32_t id);
-  void Silent(bool mute, float time);  // mutes music and effects
+  void Silent(bool mute, float time);  // mutes background music and effects
   void StopSilent();
 
   Maybe<AudioSource> BgAudio() { return mBgAudio.get(); }

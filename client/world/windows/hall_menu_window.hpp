@@ -2,7 +2,7 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/widgets/grid.hpp"
 
-// The menu of the lobby and the waiting rooms: a button for each main window of the game.
+// The menu of the lobby and the waiting rooms: buttons for the game's main windows.
 class HallMenuWindow : public UIWindow {
  public:
   void OnOpen(Args pars) override;

@@ -3,8 +3,8 @@
 #include "client/ui/ui_window.hpp"
 #include "engine/base/held.hpp"
 
-// Announces a new level and its rewards. Opened with [level, heart gifts or none, gold won]; filled by
-// scripts.
+// Announces a new level and its rewards. Opened with [level, heart gifts or none, gold won, old level if
+// known]; filled by scripts.
 class RoleLevelUpWindow : public UIWindow {
  public:
   std::vector<int> _gifts;
