@@ -23,7 +23,7 @@ constexpr int kGrown = 3, kAtFirst = 60;
 
 bool IsMarried(const Kept::Couple& couple) { return couple.status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE; }
 
-// Returns babies of earlier couples, who can be called back, the latest first.
+// Returns babies of earlier couples, who can be called back, each partner's latest first.
 std::vector<std::shared_ptr<BabyInfo>> BabiesToCallBack(GameServer& server, int couple) {
   std::vector<std::shared_ptr<BabyInfo>> waiting;
   for (int partner : Couples::Get(server, couple).partners)

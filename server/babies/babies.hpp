@@ -1,6 +1,6 @@
 #pragma once
-// The babies of married couples, and who carries one. Both partners have the same rights, and each also gets
-// the answers to the other's requests.
+// The babies of married couples, and who carries one. Both partners have the same rights, and each is
+// notified of what the other does.
 #include "server/babies/babies_kept.hpp"
 #include "server/couples/couples.hpp"
 

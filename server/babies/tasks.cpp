@@ -1,5 +1,5 @@
-// A couple's board of baby tasks. Each lowers the baby's values, takes some hours, also while the parents are
-// offline, and pays once.
+// A couple's board of baby tasks. Each lowers a value of the baby, takes minutes to hours, also while the
+// parents are offline, and pays once.
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
 #include "engine/base/random.hpp"

@@ -1,4 +1,4 @@
-// Badges. Each has one task with the same id: a goal for one deed (content/scripts/badges/tasks.lua).
+// Badges. The task with a badge's id earns it: a goal for one deed (content/scripts/badges/tasks.lua).
 #include "client/config/rows/events.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "server/badges/badges_kept.hpp"

@@ -14,7 +14,7 @@ using namespace Qm;
 
 namespace {
 
-constexpr int kMostToWaitFor = 5;  // beyond this, system banners are skipped
+constexpr int kMostToWaitFor = 5;  // with so many queued, system banners are skipped
 
 void TellAll(GameServer& server, const Message& message) {
   for (Session* each : server.Players()) each->Send(message);

@@ -5,7 +5,7 @@
 
 namespace Server::Pens {
 
-int ChosenPenOrBubble(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default if that expired
+int ChosenPenOrBubble(GameServer& server, int usersn, Qm::PENBG_TYPE kind);  // the default if none is valid
 
 // A comment on a song or a recording begins with the number of its pen and "#".
 struct WrittenComment {

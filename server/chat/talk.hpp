@@ -12,7 +12,7 @@ constexpr auto kTalksTooFast = static_cast<Qm::ret_error_code>(343);
 constexpr auto kNobodyListens = static_cast<Qm::ret_error_code>(344);  // not in a room, a guild or a house
 constexpr auto kTooManyBanners = static_cast<Qm::ret_error_code>(345);
 
-// Raised for a speaker. Features fill in the players of the guild, or of the house.
+// Raised for a player. Features fill in the members of the player's guild, or the partners at home.
 struct GuildListeners {
   std::vector<int>& players;
 };

@@ -24,7 +24,7 @@ class Accounts {
 
   static bool IsGuestDigest(const std::string& digest);  // guests' digests are quick to check
 
-  // Digest and Matches are slow on purpose, and thread-safe: handlers use Session::RunInBackground.
+  // Digest and Matches are slow on purpose, except for guests, and thread-safe: use Session::RunInBackground.
   static std::string Digest(const std::string& password);
   static bool Matches(const std::string& password, const std::string& digest);  // slow without a digest, too
 

@@ -8,7 +8,7 @@
 
 namespace Server {
 
-// True for one line of at most `longest` characters, none of them damaged, invisible or direction-changing.
+// True for one line of at most `longest` UTF-16 units, none damaged, none invisible except joiners in emoji.
 bool IsPlainText(std::string_view text, std::size_t longest);
 
 // Refuses text for other players unless it is plain, as above, and the game can draw all its characters. The
@@ -19,7 +19,7 @@ void RequireReadable(std::string_view text, std::size_t longest);
 // spaces, and not reserved for the game.
 bool IsAllowedName(std::string_view name, std::size_t longest);
 
-// For positions and directions: true if each number is finite and below `farthest`.
+// For positions and directions: true if each number lies between -`farthest` and `farthest`.
 bool IsWithin(float farthest, std::initializer_list<float> place);
 
 }  // namespace Server

@@ -19,7 +19,7 @@ class FairQueue {
     waiting.try_emplace(address, Queue{.since = ++joined}).first->second.askers.push_back(std::move(asker));
   }
   bool IsEmpty() const { return waiting.empty(); }
-  std::pair<std::string, Asker> Next() {  // removes and returns an address and its asker
+  std::pair<std::string, Asker> Next() {  // removes an asker, and returns it with its address
     const auto turn = std::ranges::min_element(
         waiting, {}, [&](auto& each) { return std::pair(ServedTimeOf(each.first), each.second.since); });
     auto& [since, askers] = turn->second;

@@ -1,6 +1,6 @@
 #pragma once
-// The server side of every message: a small game server for one machine. The handlers are in the folders
-// beside this one, a list in each source (see handlers.hpp).
+// The server side of every message: a small game server for one machine. Most handlers are in the folders
+// beside this one, in lists (see handlers.hpp).
 //
 // All handlers run on the server's own thread, one after the other. Before signing in and entering a game
 // server, clients may send only messages of the login family.
@@ -61,8 +61,8 @@ class GameServer {
   void Kick(Session& session);   // notifies the client, and disconnects it
   void SetTable(int number, const std::string& name, const std::string& rows);
   std::map<int, Qm::CS_PacketBinFileRes> tables;  // by table number, ready to send
-  // Call before taking money or items, and after reading any price or amount. False if a release has changed
-  // anything that the running job has read, and the client may still show the old value.
+  // Call before taking money or items, and after reading any price or amount. False if a release may have
+  // changed anything that the running job has read, and the client may still show the old value.
   bool MayCharge(Session& player);
   VoiceRelay& Voices() { return *voices; }
 

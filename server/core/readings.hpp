@@ -28,7 +28,7 @@ class Readings {
   };
 
   int latest = 0;       // the latest release that changed anything the running job has read
-  bool isPaid = false;  // the running job takes money
+  bool isPaid = false;  // the running job takes money or items
 
  private:
   std::unordered_map<std::string, int> changed;

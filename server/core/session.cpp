@@ -65,7 +65,7 @@ struct WaitingSessions {
   bool isNextCalled = false;
 };
 
-// Replaces a message that cannot be sent: keeps its numbers, with an error code, so nobody waits.
+// Replaces a message that cannot be sent: numeric fields and an error code, so nobody waits.
 std::string MakeErrorReply(const Message& message, Qm::ret_error_code why) {
   auto& members = message.Members();
   const auto rest = members.Make();

@@ -1,5 +1,5 @@
 #pragma once
-// All persistent data: records of the .proto files below server/, each under its type and a number.
+// Persistent data, except uploaded files: records of the .proto files below server/, by type and number.
 //
 //   auto& box = store.Get<Kept::Mailbox>(usersn);  // a new one if there is none
 //   box.letters.push_back(letter);                 // saved if the job succeeds, dropped if it throws
@@ -67,7 +67,7 @@ class Store {
   std::string FindDamage();
   void WriteChanged();
   bool IsInTransaction() const;
-  // Runs one statement: ?1 is the kind, ?2 the number, ?3 the bytes. Returns column 1 of each row.
+  // Runs one statement: ?1 is `kind`, ?2 `number`, ?3 `bytes`. Returns the first column of each row.
   std::vector<std::string> RunSql(const char* sql, const char* kind = "", int number = 0,
                                   const std::string& bytes = {});
 

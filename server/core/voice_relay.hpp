@@ -11,8 +11,8 @@ class Session;
 
 // Relays the voices of a room to the players in it, all through one port. Each player has a ticket, sent only
 // over the game connection: others at the same address may know the player's number. The client sends number
-// (4 bytes, little-endian) and ticket until one byte comes back; then its datagrams reach the others, and
-// probes of 12 bytes are echoed.
+// (4 bytes, little-endian) and ticket until one byte comes back; then its datagrams reach the others while it
+// may speak, and probes of 12 bytes are echoed.
 class VoiceRelay {
  public:
   VoiceRelay(GameServer& server, SocketLoop& loop, const std::string& address, int port);

@@ -1,5 +1,5 @@
-// Love letters, proposals and partings. Each is stored with its couple or its reader until it is answered; a
-// second answer is refused.
+// Love letters, proposals and partings. Each is stored with its couple or its reader until it is answered or
+// too old; a second answer changes nothing.
 #include <ranges>
 
 #include "client/protocol/messages/couples.hpp"
@@ -148,8 +148,8 @@ void AnswerLetter(Session& player, const CS_PacketCoupleReplyReq& request, CS_Pa
   Couples::SendOrMail<CS_PacketCoupleReplynRes>(server, sender, player.usersn, "server_couple_yes", tell);
 }
 
-// A repeated tap, or a plain proposal after a deluxe one, changes nothing and costs nothing. Unanswered or
-// refused proposals may be repeated, but only once a minute: the question interrupts the partner.
+// A repeated tap, or a plain proposal after a deluxe one, costs nothing. Unanswered or refused proposals may
+// be repeated, but only once a minute: the question interrupts the partner.
 void Propose(Session& player, const CS_PacketCoupleMarriageReq& request, CS_PacketCoupleMarriageRes& answer) {
   auto& server = player.server;
   answer.itemcode = request.itemcode;

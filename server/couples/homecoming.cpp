@@ -51,7 +51,7 @@ struct PartnerMoves {  // per inhabitant: how often the partner has moved
   int times = 0;
 };
 
-// Sits down beside the partner, unless the partner has moved again by then.
+// Sits down, lies down or gets up after the partner; stays up if the partner has moved again by then.
 void ImitatePartner(Session& me, const CS_PacketHouseEnterPosRes& news) {
   if (news.res != ret_error_code::ERROR_NONE || news.usersn == me.usersn) return;
   const int latest = ++me.notes.Of<PartnerMoves>().times;

@@ -8,6 +8,6 @@ bool IsInside(Session& player);
 int PartnerInside(Session& player);          // the partner at home with the player; 0: none
 void Close(GameServer& server, int couple);  // called when the couple parts
 
-struct CameHome {};  // raised when a player comes home
+struct CameHome {};  // raised when a player comes home, or reconnects there
 
 }  // namespace Server::House

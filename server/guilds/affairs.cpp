@@ -1,4 +1,4 @@
-// Actions of members in their guild: duties, its name, notice and badges, its size, and contributions.
+// Actions of members in their guild: duties, its name, notice and badges, its size, contributions and gifts.
 #include "client/config/rows/shops.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "engine/base/random.hpp"

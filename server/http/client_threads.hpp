@@ -24,7 +24,7 @@ class ClientThreads {
   explicit ClientThreads(ClientHandler serve);
   ~ClientThreads() { End(); }
   void Add(const std::string& address, int socket);
-  bool AreOthersWaiting(const Address& address) const;  // true if clients wait for a thread
+  bool AreOthersWaiting(const Address& address) const;  // true if clients may be waiting for a thread
   bool HaveEnded() const { return hasEnded; }
   void End();  // closes waiting connections; others end as soon as their threads notice
 

@@ -26,7 +26,7 @@ class PendingConnections {
   enum class Received { Nothing, Something, All };
   static Received PeekRequest(int socket);
   void AcceptAll();
-  bool AcceptOne();  // false if none came
+  bool AcceptOne();  // false if none was accepted
   void Remove(std::size_t caller);
   void Close(std::size_t caller);
 

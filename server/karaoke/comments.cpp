@@ -1,4 +1,4 @@
-// Comments shown during a song. Anyone in the room may write; the singer's recording keeps them.
+// Comments during a song, by players in the room, unless blocked by the singer; the recording keeps them.
 #include "client/protocol/messages/matches.hpp"
 #include "engine/base/random.hpp"
 #include "server/chat/talk.hpp"

@@ -1,4 +1,4 @@
-// A karaoke room's queue, with one waiting song per player, and the seats on its stage.
+// A singing room's queue, in karaoke with one waiting song per player, and the seats on its stage.
 #include "client/protocol/messages/karaoke.hpp"
 #include "server/core/results.hpp"
 #include "server/karaoke/anchors.hpp"

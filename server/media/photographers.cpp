@@ -20,7 +20,7 @@ const Photo kPhotos[] = {
     {"Mikuli", "friends.jpg", {{"Solmi", "server_photo_friends"}}},
     {"Ravolo", "karaoke.jpg", {{"Noorli", "server_photo_singer"}, {"Mikuli", "server_photo_there"}}},
     {"Linlu", "fountain.jpg", {{"Inolli", "server_photo_fountain"}}},
-    // Cembalo is the anchor: these photos are shown on the stage.
+    // The karaoke anchor's photos, which the stage displays.
     {"Cembalo", "harbour.jpg", {{"Mikuli", "server_photo_there"}}},
     {"Cembalo", "terrace.jpg", {}},
     {"Cembalo", "studio.jpg", {{"Ravolo", "server_photo_singer"}}},

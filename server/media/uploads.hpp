@@ -56,12 +56,12 @@ struct Refused : std::runtime_error {  // `what` is the key of the text shown
 // The forms do not prove who sends them, so each player gets URLs that end in a secret ticket.
 int TicketHolder(GameServer& server, const std::string& ticket);    // even if offline; 0: unknown
 bool IsKnownTicket(GameServer& server, const std::string& ticket);  // call it from other threads only
-bool ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes);  // false if full
+bool ReserveSpace(GameServer& server, const std::string& address, std::size_t bytes);  // false beyond a limit
 
 // True for files shared outside the game: `type` is no MEDIA_TYPE, and no event is raised.
 inline bool IsExternalShare(const Kept::Upload& upload) { return upload.name == "share"; }
 
-bool IsVoice(const Kept::Upload& upload);  // a voice message in a chat
+bool IsVoice(const Kept::Upload& upload);  // a voice message, in a chat or a wish
 inline bool IsPhoto(const Kept::Upload& upload) {
   return upload.type == static_cast<int>(Qm::MEDIA_TYPE::MEDIA_PHOTO) && !IsExternalShare(upload);
 }

@@ -4,7 +4,7 @@
 
 namespace Server::Vip {
 
-// Call after a payment: adds `price` to the VIP total, and prolongs a month card.
+// Call after a payment: adds `price` to the VIP total. If `product` is a month card, prolongs it.
 void CountPayment(Session& player, const std::string& product, int price);
 
 }  // namespace Server::Vip

@@ -29,7 +29,7 @@ int CountPlayersIn(GameServer& server, int gameServer, int channel) {
   }));
 }
 
-// Inhabitants outside rooms appear in every channel.
+// Counts inhabitants in no channel, whom the list adds to the player's own.
 int CountFreeInhabitants(GameServer& server) {
   auto players = server.Players();
   return static_cast<int>(

@@ -7,7 +7,7 @@ class GameServer;
 class Session;
 
 struct LeavingChannel {};           // raised before the player leaves the channel
-struct MissedMessagesRequested {};  // raised once per connection: the client asks for missed messages
+struct MissedMessagesRequested {};  // raised as the client enters a game server and fetches missed messages
 
 namespace Channels {
 bool HasFreePlace(GameServer& server, int gameServer, int channel);

@@ -125,7 +125,7 @@ void RefuseMoreTries(Session& session) {
   session.Close();
 }
 
-// Counts only tries known to be wrong; once too many are, results of pending tries are withheld.
+// Counts wrong passwords. After too many, pending tries are refused too, whether right or wrong.
 bool CheckPassword(Session& session, int usersn, bool matches) {
   auto& guesses = session.server.notes.Of<PasswordGuesses>();
   if (guesses.AreTooMany(session, usersn)) {

@@ -1,12 +1,12 @@
 #pragma once
-// The box of short news: an entry for each thing that others do for a player.
+// The box of short news: what others do for a player, and the server's messages about items.
 #include "client/protocol/enums.hpp"
 #include "server/core/game_server.hpp"
 #include "server/player/news_kept.hpp"
 
 namespace Server {
 
-struct NewsRequested {};  // raised before the box is sent, so that features add events that came due
+struct NewsRequested {};  // raised when the box is requested, so that features add events that came due
 
 namespace News {
 // Adds an entry. Repeating an action moves its entry to the new time, so that nobody floods the box. `from`

@@ -14,8 +14,8 @@ using enum ret_error_code;
 namespace {
 
 constexpr int kStartGold = 2000, kStartDiamonds = 100;
-// The starting bag: two sets of clothes, shoes, a cap; and on loan, to try out, a ride and wings. Permanent
-// items here must not be prizes.
+// The starting bag: two sets of clothes, a dress, shoes, a cap; and on loan, to try out, a ride and wings.
+// Permanent items here must not be prizes.
 constexpr int kStartBag[] = {20420, 20446, 20700, 20764, 20846, 20880, 21125, 20003};
 constexpr int kLent[] = {23001, 21026}, kLentSeconds = 7 * kDay;
 

@@ -1,6 +1,7 @@
 #pragma once
-// Functions on players, online or offline, for all features. Each change checks its amount, refuses as
-// Require does, and notifies the player. Features change money, experience and bags only by these functions.
+// Functions on players for all features; with a `usersn`, also for offline ones. Each change checks its
+// amount, refuses as Require does, and notifies the player. Only these give or take money, experience and
+// items.
 #include "server/core/game_server.hpp"
 #include "server/player/bag_kept.hpp"
 #include "server/player/mail_kept.hpp"
@@ -57,8 +58,8 @@ constexpr int kForEver = -1;
 List& Items(GameServer& server, int usersn);  // without expired items
 List Worn(GameServer& server, int usersn);
 Qm::PacketItemInfo* Find(GameServer& server, int usersn, int code);
-// `count` is a number of pieces, or of days for a timed item, or kForEver. Codes of money, hearts and points
-// are credited as such.
+// `count` is a number of pieces, or of days for a timed item, or kForEver. Codes of money, hearts, points and
+// pets are credited as such.
 void Give(GameServer& server, int usersn, int code, int count,
           Qm::ret_error_code full = Qm::ret_error_code::ERROR_SHOP_BUY_NO_SLOT);
 // Like Give, but sends the item by mail if the bag is full. Does nothing if `count` is 0.

@@ -4,7 +4,7 @@
 
 namespace Server::Prices {
 
-// Returns the shop's offer of the shortest lease of at least `days`, or Bag::kForEver; empty without one.
+// Returns the shop's shortest offer of at least `days`, which may be Bag::kForEver; empty without one.
 Maybe<const Qm::CatalogueOffer> OfferForDays(GameServer& server, int code, int days);
 
 // Refuses if the price changed since the player saw it. A negative `shown` accepts any price.

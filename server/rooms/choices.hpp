@@ -16,7 +16,7 @@ bool IsValidRoomPassword(const std::string& password);
 bool IsDanceMode(Qm::GAMEMODE mode);  // solo, teams or couples
 bool MayUseStage(Session& player, Qm::ROOMKIND kind, int stage);
 int StageFor(Session& player, const Qm::CS_PacketRoomCreateReq& request);  // the stage of a new room
-// Raised for a restricted stage. A feature grants it by setting `may`.
+// Raised for a stage reserved for couples. A feature grants it by setting `may`.
 struct StagePermissionQuery {
   int stage;
   bool& may;

@@ -13,7 +13,7 @@ namespace {
 // Seconds until an unready dancer has to watch: at first, and after coming back to dance.
 struct IdleLimits {
   double patience, secondChance;
-  bool isMasterAPlayer;  // true if a player is master: then touches count as activity
+  bool isMasterAPlayer;  // true if a player is master: then touches can count as activity
 };
 constexpr IdleLimits kInhabitantHosts{30, 10, false}, kPlayerHosts{90, 30, true};
 
@@ -145,7 +145,7 @@ void Idlers::NoteTeamChange(Room& room, int usersn) {
 bool Idlers::MoveIdleDancers(Room& room, double seconds) {
   ReplaceSilentHost(room, seconds);
   const IdleLimits& limits = LimitsOf(room);
-  bool isWaitedFor = false;  // a ready dancer waits
+  bool isWaitedFor = false;  // a dancer has been ready for `limits.patience` seconds
   for (int slot : room.DancerSlots()) {
     if (Inhabitants::Has(room.server, room.PlayerIn(slot))) continue;
     const auto& dancer = *room.slots[slot];

@@ -1,6 +1,6 @@
 #pragma once
-// Moves unready dancers to the watchers: after 30 seconds if an inhabitant is master, after 90 if a player
-// is. A silent master has to make way, too.
+// Moves unready dancers to the watchers when others wait: after 30 seconds if an inhabitant is master, after
+// 90 if a player is. A silent master has to make way, too.
 #include "server/rooms/rooms.hpp"
 
 namespace Server::Idlers {

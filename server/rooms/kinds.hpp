@@ -1,6 +1,6 @@
 #pragma once
-// Rules by kind of room. A feature defines its own kind at the top level of its source; the defaults are
-// those of a dance room:
+// Rules by kind of room. A feature defines its own kind at the top level of its source; the defaults, except
+// `choose`, are those of a dance room:
 //
 //   const RoomKind kGardens{{ROOMKIND_WEDDING, ROOMKIND_VIP_WEDDING}, {.open = Open, .isHost = IsHost}};
 #include "server/rooms/rooms.hpp"
@@ -35,7 +35,7 @@ struct KindRules {
   bool isPrivate = false;   // by invitation only
   bool isDuel = false;      // one against one; the other slots are closed
   bool isRuled = true;      // the master may change settings and kick players
-  bool hasRounds = true;    // started by the master, who chooses mode and stage
+  bool hasRounds = true;    // false: no dance rounds, and no choice of mode or stage
   bool isArranged = false;  // players keep their slots
   bool (*keepsCompany)(Room&) = [](Room&) { return false; };             // inhabitants stay without players
   bool (*isHost)(Room&, int usersn) = [](Room&, int) { return false; };  // always has the master's rights

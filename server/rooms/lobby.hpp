@@ -1,5 +1,5 @@
 #pragma once
-// Updates the players who are viewing the list of rooms.
+// The list of a channel's rooms, who may enter them, and where players are.
 #include "server/rooms/rooms.hpp"
 
 namespace Server::Lobby {
@@ -8,7 +8,7 @@ namespace Server::Lobby {
 // sign in again.
 constexpr double kPlaceIsKept = 20;
 
-struct HostsWhoKicked {  // per player: masters who kicked the player
+struct HostsWhoKicked {  // per player: masters and hosts who kicked the player
   std::set<int> hosts;
 };
 
@@ -23,8 +23,8 @@ struct AtHomeQuery {
   bool& isAtHome;
 };
 
-bool IsVisible(Room& room, int usersn);                // false for players blocked by the master
-bool MayEnterWithoutPassword(Room& room, int usersn);  // if invited lately, or a host
+bool IsVisible(Room& room, int usersn);                // false if blocked by the master, except for hosts
+bool MayEnterWithoutPassword(Room& room, int usersn);  // if invited, or a host
 bool MayEnter(Room& room, int usersn);                 // invited to a private room; others: not blocked
 void TellChanged(Room& room);
 void TellClosed(Room& room);

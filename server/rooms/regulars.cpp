@@ -99,7 +99,7 @@ void Visit(Session& me, Room& room, double seconds) {
 }
 
 // True if players are in a room without a free seat: quick join skips it even if an inhabitant would make
-// way. A running round with a free seat is full, too: a player has just left it.
+// way. A dance room with a free seat counts as full during a round, too.
 bool IsFull(Room& room) { return room.FreeSeat() ? !room.IsOpen() : !Occupants(room).people.empty(); }
 
 // Opens a room for the programme when there is none, or when all of them are full.

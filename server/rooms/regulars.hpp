@@ -3,8 +3,8 @@
 
 namespace Server::Regulars {
 
-// Makes an inhabitant leave the room to be free for a partner. Does nothing during a song, or where the room
-// needs the inhabitant.
+// Makes an inhabitant leave the room and be free again. Does nothing during a song, or where the room needs
+// the inhabitant.
 void LeaveRoom(Session& inhabitant);
 // Sends no new inhabitants after a newcomer's first show, while the guide leads the newcomer to a present.
 void StopFilling(Room& room);

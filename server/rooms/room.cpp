@@ -1,4 +1,4 @@
-// Queries about a single room.
+// A single room: queries, and messages to its players.
 #include "server/rooms/kinds.hpp"
 
 namespace Server {

@@ -41,7 +41,7 @@ const RoomListener kClock{{.closes = DropJobs}};
 
 void RunLater(GameServer& server, double seconds, RoomJob job) {
   if (seconds <= 0) return server.After(0, [job] { Run(job); });
-  server.After(0, [&server, due = Time::Real() + seconds, job] {  // once this job has committed
+  server.After(0, [&server, due = Time::Real() + seconds, job] {  // after the caller's commit
     if (job.room.expired()) return;
     server.notes.Of<RoomClock>().jobs.emplace(due, job);
     SetTimer(server);

@@ -14,7 +14,7 @@ namespace Server {
 constexpr int kDancerSlots = 4;  // the rest are for watchers, except in social and singing rooms
 constexpr int kNoTeams = 0, kTeams = 1, kCouples = 2;  // a room's `teammode`
 constexpr int kOfEachGender = 2;                       // dancers in couples mode
-constexpr int kModesInFamily = 100;                    // gamemode = 100 * teammode + dance mode
+constexpr int kModesInFamily = 100;                    // gamemode = 100 * teammode (ladder: 3) + dance mode
 constexpr int kClassic = 1, kFalling = 2, kDrum = 3, kBubble = 4;
 // Replaces a room's password in messages to clients.
 constexpr const char* kLocked = "*";
@@ -109,7 +109,7 @@ Room& Open(GameServer& server, Place place, const Qm::PacketRoomInfo& settings, 
 void Seat(Room& room, Session& player, int slot);
 // Runs `enter`, which seats a player. Keeps the room open even if its last inhabitant leaves to make way.
 void KeepOpenWhile(Room& room, const std::function<void()>& enter);
-// Unseat notifies the others. The room closes when its last player leaves.
+// Unseat notifies the others, and a player who is kicked. The room closes when its last player leaves.
 enum class Parting { OnPlayerLeaving, Kicked };
 void Unseat(Room& room, int slot, Parting parting = Parting::OnPlayerLeaving);
 void Kick(Room& room, int slot, int reason = 0);  // by the server; notifies the player, too

@@ -16,7 +16,7 @@ using enum FIELD_STATE;
 
 namespace {
 
-// Limits in seconds.
+// Limits in seconds, and the number of faces.
 constexpr double kLongestLoading = 25, kLongestBeyondSong = 30;
 constexpr double kLongestLesson = 1800;  // the lesson waits at every note
 constexpr int kFaces = 4;
@@ -241,8 +241,8 @@ bool DoesAnotherPersonDance(Room& room, int usersn) {
   });
 }
 
-// Ends a dancer's round. A score of 0 means giving up, or before the music that the client cannot play the
-// song: if only inhabitants remain, the round ends.
+// Ends a dancer's round. A score of 0 means giving up, or, before the music, that the client cannot play the
+// song: then the round ends if only inhabitants remain.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   Round& round = RoundOf(room);

@@ -1,4 +1,4 @@
-// Goods that one player buys for another, and asking a friend to buy them. Both travel by mail.
+// Goods that one player buys for another, also on request. Gifts and requests travel by mail.
 #include "server/shop/gifts.hpp"
 
 #include "client/protocol/messages/account.hpp"
@@ -65,7 +65,7 @@ void AskFor(Session& player, const CS_PacketItemShopTakeReq& request, CS_PacketI
   CheckLetter(player, request.targetsn, bill, request.content, ERROR_SHOP_TAKE_UNKNOWN);
   Require(!server.store.Get<Kept::Character>(request.targetsn).refusesBills, ERROR_SHOP_TAKE_REFUSE);
   Require(!OwnsOrExpectsAny(server, player.usersn, bill), ERROR_SHOP_BUY_ZHEKOU_FOREVER);
-  // Allows one open request to each friend, so that the friend's mailbox does not fill up.
+  // Allows one open request to each player, so that mailboxes do not fill up.
   std::erase_if(server.store.Get<Kept::Mailbox>(request.targetsn).letters, [&](auto& letter) {
     return letter->head->type == NOTE_TYPE_TAKE && letter->head->sendersn == player.usersn;
   });

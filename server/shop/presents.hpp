@@ -5,7 +5,7 @@
 
 namespace Server {
 
-// Raised for the giver of any present.
+// Raised for the giver of a present; if it is from the shop, only for real players.
 struct PresentGiven {
   int target = 0, closeness = 0;
 };

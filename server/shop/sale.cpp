@@ -1,4 +1,4 @@
-// The sale: each day a few items are sold permanently at a lower price.
+// The sale: each day, a few permanent items cost less.
 #include "server/shop/sale.hpp"
 
 #include <random>
@@ -136,8 +136,8 @@ void DeliverGroupItem(GameServer& server, const ZhekouShopItem& offer, Kept::Sal
   Spending::CountPurchase(server, purchase.buyer);
 }
 
-// Sends a full group's goods by mail. A buyer with damaged letters is refunded later, like groups that did
-// not fill.
+// Joins a group, and sends its goods by mail once it is full. A buyer with damaged letters is refunded later,
+// like groups that did not fill.
 void JoinGroup(Session& player, const ZhekouShopItem& offer, Kept::SalePurchase& mine) {
   auto& server = player.server;
   Require(!Till::OwnsOrExpects(server, player.usersn, offer.itemcode), ERROR_SHOP_BUY_ZHEKOU_FOREVER);

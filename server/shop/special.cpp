@@ -1,4 +1,4 @@
-// Other shops: the mystery shop and the zodiac shop, which draw their offers per player and day, and the shop
+// Other shops: the mystery, party and zodiac shops, which draw their offers per player and day, and the shop
 // for lottery points.
 #include <random>
 
@@ -88,7 +88,7 @@ std::vector<int> OffersOnShelf(const Weights& shelf, std::vector<int> offers) {
   return offers;
 }
 
-// Redraws only the shop whose offers the request names.
+// Redraws only the shop whose offers the request names, or both if it names none.
 void RedrawMystery(Session& player, const CS_PacketMysteryShopRefreshReq& request,
                    CS_PacketMysteryShopRefreshRes& answer) {
   auto& draw = MysteryDraw(player);

@@ -56,7 +56,7 @@ void UpdateListPosition(Room& room) {
   if (code) room.After(left + 1, UpdateListPosition);
 }
 
-// Uses a card that lifts the player's room in the list. Only the greater card may replace an active one.
+// Uses a card that lifts the player's room in the list. Only the greater may replace an active lesser one.
 void MoveRoomToTop(Session& player, const CatalogueItem& card) {
   auto& base = Players::Base(player.server, player.usersn);
   Require(base.roomtopsec <= Now() || (base.roomtopcode == kLesserTop && card.id == kGreaterTop),

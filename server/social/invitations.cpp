@@ -35,7 +35,7 @@ int Progress(GameServer& server, int inviter, const InviteTaskInfo& task) {
   return level <= reached.size() ? reached[level - 1] : 0;
 }
 
-// Returns the unclaimed tasks whose predecessor is claimed.
+// Returns the unclaimed tasks whose predecessor, if any, is claimed.
 std::vector<InviteTaskInfo> FindOpenTasks(GameServer& server, int inviter) {
   auto& taken = server.store.Get<Kept::Invitations>(inviter).tasks;
   auto tasks = server.Rows<InviteTaskInfo>("invitetask");

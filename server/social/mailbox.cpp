@@ -55,8 +55,8 @@ std::shared_ptr<PacketNoteInfoLite> LetterHeadForClient(GameServer& server, cons
 }
 
 // Letters with attachments are unlimited, but the list must fit into one message. Plain letters and those
-// with attachments are each sure of half the places. Strangers' letters are left out first, until there is
-// room.
+// with attachments are each sure of half the places. Strangers' and read letters are left out first, until
+// there is room.
 void FitIntoAMessage(Session& reader, std::vector<std::shared_ptr<PacketNoteInfoLite>>& letters) {
   auto left = [&](bool (*isOther)(const PacketNoteInfoLite&)) {
     const auto others = std::ranges::count_if(letters, [&](auto& head) { return isOther(*head); });

@@ -33,7 +33,7 @@ void Add(std::vector<std::shared_ptr<UserListInfo>>& people, Session& reader, Se
   people.push_back(info);
 }
 
-// Lists the whole channel. Puts the player on the square if not there yet.
+// Lists the whole channel. Puts the player on the square, unless in a room or a house.
 void List(Session& player, const CS_PacketUserlistReq&) {
   player.Send<CS_PacketUserlistRes>([&](auto& answer) {
     for (Session* other : player.server.Players())

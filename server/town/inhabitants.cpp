@@ -22,7 +22,7 @@ struct Person {
   GENDER gender;
   int level, skin;
   std::vector<int> looks;     // item codes, hair first
-  int ride = 0, glitter = 0;  // `glitter`: effect on the top or outfit
+  int ride = 0, glitter = 0;  // `glitter`: effect on `looks[1]`
 };
 
 // Add new inhabitants at the end: their numbers follow from the order. No player would think of these names.

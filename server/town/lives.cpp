@@ -22,7 +22,7 @@ const Handlers kLives{OnServerStart([](GameServer& server) {
 
 }  // namespace
 
-// Everything grows with the level, in proportions that differ by inhabitant.
+// Most counts grow with the level in proportions that differ by inhabitant.
 Life Life::Of(Session& inhabitant) {
   const int number = inhabitant.usersn - Inhabitants::All(inhabitant.server).front()->usersn;
   const int level = Players::Base(inhabitant.server, inhabitant.usersn).level;

@@ -48,7 +48,7 @@ Wish Find(GameServer& server, int id) {
   return found == Pool(server).end() ? nullptr : *found;
 }
 
-// Returns a wish for clients: with the owner's current data, and ages in place of times.
+// Returns a wish for clients: with the owner's current data, and its age in `lastsec`.
 Wish InfoFor(Session& reader, const WishInfo& kept) {
   auto& server = reader.server;
   auto wish = std::make_shared<WishInfo>(kept);
@@ -180,7 +180,7 @@ void LetInhabitantsWish(GameServer& server) {
   }
 }
 
-// True if friends who could grant the wish are online.
+// True if friends, guild members or the partner, who could grant the wish, are online.
 bool HasFriendsInTown(GameServer& server, int usersn) {
   const int partner = Couples::PartnerOf(server, usersn), guild = Guilds::Of(server, usersn);
   return std::ranges::any_of(server.Players(), [&](Session* one) {

@@ -67,7 +67,7 @@ void FillBattleSettings(Session& player, const CS_PacketRoomCreateReq& request, 
   settings.diff = std::clamp(request.musicdiff, Choices::kEasy, Choices::kHard);
 }
 
-// Refuses players who are not in the line-up or have no tries left.
+// Except for a rehearsal, refuses players outside the line-up or without tries left.
 void RequireTry(Room& room, Session& player, int song) {
   auto& server = player.server;
   auto& battle = Battles::Current(server);

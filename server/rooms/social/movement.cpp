@@ -20,7 +20,7 @@ constexpr int kLastPoint = 99, kLastAction = 99;
 constexpr int kSwings = 2, kHighestSwing = 3;
 constexpr double kShortestPause = 0.15;  // seconds between two updates about a player
 constexpr double kSwingCycle = 2;
-constexpr double kSwingSlowsAfter = 6.5;  // seconds; in mid-cycle, so that clients know before the next
+constexpr double kSwingSlowsAfter = 6.5;  // seconds; not whole cycles, so that clients know before the next
 
 bool IsSocial(const Room& room) { return room.info.roomkind == ROOMKIND::ROOMKIND_SNS; }
 bool MayWalk(const PacketSlotUserInfo& slot) {
@@ -147,7 +147,7 @@ void PlaceAtSpot(Room& room, PacketSlotUserInfo& slot, SOCIAL_ROOM_POS pos, int 
   });
 }
 
-// Purely visual updates
+// Updates about players, and rewards for their stay
 
 void Fly(Room& room, Session& player, const CS_PacketRoomFlyStateReq& request) {
   const auto state = request.state == FLY_STATE::STATE_FLY ? FLY_STATE::STATE_FLY : FLY_STATE::STATE_WALK;
