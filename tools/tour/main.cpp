@@ -1,6 +1,6 @@
 // tour PICTURES: takes pictures of all that follows the first evening (tools/journey/journeys.hpp), once
 // each; with "" it is only a test (cmake/parts.cmake). The server runs in the same process, so that Juno
-// gets rich, engaged and married within a minute.
+// gets rich, engaged and married within minutes.
 #include "client/common.hpp"
 
 #include <unistd.h>
