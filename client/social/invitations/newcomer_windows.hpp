@@ -5,7 +5,7 @@
 #include "engine/base/held.hpp"
 #include "engine/widgets/widgets.hpp"
 
-// The player's invitation code, and the rewards for invited players.
+// The player's invitation code, and the rewards for inviting others.
 class ListNaiveBoyWindow : public UIWindow {
  public:
   struct DataDef {

@@ -2,7 +2,7 @@
 #include "client/model/player/role_data.hpp"
 #include "client/ui/child_window.hpp"
 
-// The first tab of the personal page: the player's own details. Drawn in Lua
+// The first tab of the personal page: the player's details. Drawn in Lua
 // (content/scripts/social/details.lua).
 class PersonalDetail : public ChildWindow {
  public:

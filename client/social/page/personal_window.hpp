@@ -6,7 +6,7 @@
 
 class Button;
 
-// A player's page. Opened with [RoleData], or nothing for the player's own page. Also opens the avatar's
+// A player's page. Opened with [RoleData, tab], or nothing for the player's own page. Also opens the avatar's
 // board and the menu; its tabs are in Lua (content/scripts/social/page.lua).
 class PersonalWindow : public UIWindow {
  public:
