@@ -19,7 +19,7 @@ using namespace Qm;
 
 namespace {
 constexpr int kFriends = 4;      // a badge category
-constexpr int kAtTheBadges = 3;  // a tab of the personal page
+constexpr int kAtTheBadges = 3;  // opens the personal page at the badges
 }  // namespace
 
 void BadgeFactoryWindow::OnInit() {

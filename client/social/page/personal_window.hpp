@@ -6,8 +6,9 @@
 
 class Button;
 
-// A player's page. Opened with [RoleData, tab], or nothing for the player's own page. Also opens the avatar's
-// board and the menu; its tabs are in Lua (content/scripts/social/page.lua).
+// A player's page. Opened with [RoleData], with [RoleData, 3] at the badges, or with nothing for the player's
+// own page. Also opens the avatar's board and the menu; its tabs are in Lua
+// (content/scripts/social/page.lua).
 class PersonalWindow : public UIWindow {
  public:
   void OnInit() override;
