@@ -11,7 +11,7 @@ class AnimationController : public Asset {
     std::shared_ptr<AnimationClip> clip;
     float speed = 1;
     bool loop = false;
-    std::string next;  // the state played after this one
+    std::string next;  // the state played after this one, unless it loops
     float fadeToNext = 0.2f;
   };
   std::vector<State> states;

@@ -132,7 +132,7 @@ struct LentTable {
   }
 };
 
-struct Frame {  // storage for the arguments; destroys them, also after an exception
+struct Frame {  // storage for arguments and result; destroys the arguments, also after an exception
   alignas(16) std::byte bytes[1024];
   void* places[20];
   const Type* const* types;

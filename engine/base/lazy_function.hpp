@@ -1,8 +1,8 @@
 #pragma once
 #include <atomic>
 
-// A library function, loaded on the first call to start faster: the libraries for sound and pictures load a
-// hundred others. Throws when the library is not installed.
+// A library function, loaded on the first call to start faster: the libraries for sound and pictures load
+// dozens of others. Throws when the library is not installed.
 //
 //   LazyFunction<decltype(::swr_init)> init{"libswresample.so.4", "swr_init"};
 //   init(resampler);

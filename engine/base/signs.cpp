@@ -38,7 +38,7 @@ constexpr Range kInLines[] = {{'[', ']'},         {'{', '}'},         {0xa0, 0xa
                               {0xa640, 0xa69f},   {0xa720, 0xa7bf},   {0xfb00, 0xfb06},  {0xfe00, 0xfe0f},
                               {0xfe30, 0xfe52},   {0xfe54, 0xfe66},   {0xfe68, 0xfe6b},  {0x1f170, 0x1f1ac},
                               {0x1f200, 0x1f202}, {0x1f210, 0x1f23b}, {0x1f250, 0x1f251}};
-// The arrows, mathematical signs and symbols that the fonts have. Emoticons use them: (≧▽≦)
+// Further arrows, mathematical signs and symbols that the fonts have. Emoticons use them: (≧▽≦)
 constexpr std::u32string_view kSigns =
     U"↔↕↖↗↘↙⇄⇅⇆⇋⇌⇐⇒⇔⇦⇧⇨⇩⇵∀∂∃∅∆∇∈∉∊∋∏∑−∓∕√∝∞∟∠∣∥∦∧∨∩∪∫∬∭∮∴∵∶∷∽≃≅≈≌≠≡≢≤≥≦≧≪≫≮≯≲≳≶≷⊂⊃⊄⊅⊆⊇⊊⊋⊕⊖⊗⊘⊙⊠⊥⊿⋚⋛⋯⌒⌘⏎"
     U"▢▣▤▥▦▧▨▩▪▫▱▶▷◀◁◉◊◌◐◑◒◓◢◣◤◥◦◯☀☁☂☃☉☎☏☖☗☜☝☞☟☯♀♁♂♲♳♴♵♶♷♸♹♺♻♼♽⚠⚽⚾✂✓✚✽✿❀❖➡⤴⤵⬅⬆⬇⮕";

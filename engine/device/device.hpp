@@ -14,7 +14,7 @@ struct DeviceLocation {
   std::int64_t time = 0;  // last fix, in seconds since 1970
 };
 
-// The device that the game runs on. The defaults are for desktops; tests set what they need.
+// The device that the game runs on. The defaults are for desktops; the game and tests set what they need.
 struct Device {
   static inline std::string persistentPath = ".";  // where the game keeps its own files
   static inline std::string dataPath = ".";        // the installed package, or a developer's folder

@@ -6,7 +6,7 @@
 // their batches in the lower.
 using DrawOrder = std::int64_t;
 
-// A clip rectangle in the plane of a node, with soft edges.
+// A clip rectangle in the plane of a node. Its edges may be soft.
 struct Clip {
   Ref<Node> space;
   Rect region;

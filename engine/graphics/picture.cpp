@@ -15,7 +15,7 @@
 
 namespace {
 
-// The library for images is loaded on first use: it is rarely needed, and loads 15 others.
+// The library for images is loaded on first use: it is rarely needed, and loads several others.
 constexpr const char* kImages = "libSDL2_image-2.0.so.0";
 constinit const LazyFunction<decltype(::IMG_SavePNG_RW)> savePng(kImages, "IMG_SavePNG_RW");
 constinit const LazyFunction<decltype(::IMG_SaveJPG_RW)> saveJpg(kImages, "IMG_SaveJPG_RW");

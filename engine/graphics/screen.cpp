@@ -144,7 +144,7 @@ void HandleEvents() {
   }
 }
 
-// Draws all cameras, or only marks what they see.
+// Draws all cameras but hidden ones, or only marks what they see.
 void DrawScenes(bool paints) {
   for (Camera* camera : Camera::Active())
     if (!Cover::Hides(*camera)) RunGuarded("drawing", [&] { ScenePainter::Draw(*camera, paints); });

@@ -4,6 +4,6 @@
 // and been answered, so that results do not depend on the machine's load.
 void SettleSockets();
 
-// Like SettleSockets, but returns at once if this process has sent itself nothing since the last call.
-// Ignores data from other processes.
+// Like SettleSockets, but returns at once if no socket has sent or received since the last call. Does not
+// wait for data from other processes.
 void SettleOwnSockets();

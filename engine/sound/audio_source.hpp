@@ -4,8 +4,7 @@
 #include "engine/sound/audio_mixer.hpp"
 #include "engine/sound/sound.hpp"
 
-// Plays a clip; an object may have several sources. Fields may change at any time and apply from the next
-// frame:
+// Plays a clip; an object may have several sources. Fields may change at any time and apply within a frame:
 //
 //   <AudioSource clip="MusicBg/101.mp3" loop="true" volume="0.6" playWhenShown="true"/>
 class AudioSource : public Component {

@@ -121,7 +121,7 @@ struct SoundReader::State {
   Packet packet{av_packet_alloc()};
   Frame frame{av_frame_alloc()};
 
-  // Filled by Measure:
+  // For Measure and From:
   struct Piece {
     std::size_t data;    // offset of its bytes in `packed`
     std::int64_t start;  // first frame

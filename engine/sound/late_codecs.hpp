@@ -1,5 +1,5 @@
 #pragma once
-// The media libraries as their headers declare them, but loaded at the first call: they have ninety
+// The media libraries as their headers declare them, but loaded at the first call: they have dozens of
 // dependencies, which would slow down every start. A function missing here fails to link.
 extern "C" {
 #include <libavcodec/avcodec.h>

@@ -6,7 +6,8 @@
 
 #include "engine/sound/audio_clip.hpp"
 
-// Records into a clip, in a loop or until it is full. An empty name means the first device.
+// Records into a clip, in a loop or until it is full. An empty name means the first device, or the first that
+// records.
 class Microphone {
  public:
   static std::vector<std::string> Devices();
