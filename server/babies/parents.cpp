@@ -1,4 +1,4 @@
-// Inhabitants with babies: one couple takes a baby for walks, and a player's spouse looks after theirs.
+// Inhabitants with babies: one takes a baby for walks, and a player's spouse looks after theirs.
 #include "client/protocol/messages/babies.hpp"
 #include "server/babies/babies.hpp"
 #include "server/town/inhabitants.hpp"

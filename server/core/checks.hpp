@@ -8,7 +8,7 @@
 
 namespace Server {
 
-// True for one line of at most `longest` UTF-16 units, none damaged, none invisible except joiners in emoji.
+// True for one line of at most `longest` UTF-16 units, none damaged, none invisible but joiners, as in emoji.
 bool IsPlainText(std::string_view text, std::size_t longest);
 
 // Refuses text for other players unless it is plain, as above, and the game can draw all its characters. The

@@ -117,8 +117,8 @@ void AwaitPartner(Room& room, int usersn, int partner) {
   if (room.notes.Of<AwaitedPartners>().people.insert(partner).second) FetchPartner(room, usersn, partner);
 }
 
-// Dancing together adds closeness, so inhabitants follow their partners into open rooms. Once kicked, they
-// wait for an invitation.
+// Dancing together adds closeness, so inhabitants follow their partners into open dance rooms. Once kicked,
+// they wait for an invitation.
 void FollowPartner(Room& room, Session& player) {
   const int partner = Couples::PartnerOf(room.server, player.usersn);
   Session* me = room.server.FindPlayer(partner);

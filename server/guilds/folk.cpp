@@ -1,4 +1,4 @@
-// The inhabitants' guilds. Their heads accept everybody, and inhabitants without a guild join new ones.
+// The inhabitants' guilds accept all applicants while there is room. Inhabitants without one join new guilds.
 #include <ranges>
 
 #include "client/protocol/messages/guilds.hpp"

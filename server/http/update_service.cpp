@@ -22,7 +22,7 @@ void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, c
     server.ServeFolder(Format("/{0}/", part), Format("{0}/{1}", folder, part));
   // Remote switches of some editions: music, and a second social network for sharing.
   server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
-  // Returns the host name that this client used: it may not reach the one that others use.
+  // Answers with the host name that this client used: it may not reach the one that others use.
   server.Answers("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {
     const std::string url = Format("http://{0}:{1}/", request.host, port);
     std::string text = Format("[version {0} {1}]\nserver_ips = {2}\nserver_ports = {3}\n",

@@ -17,7 +17,7 @@ using namespace Qm;
 namespace {
 
 constexpr int kPlainPen = 10001;
-constexpr int kVisitors = 3;  // inhabitants who watch each player's recording
+constexpr int kVisitors = 3;  // inhabitants who watch each recording of a player
 
 struct SharedRecording {
   std::string file, md5;

@@ -1,7 +1,6 @@
 #pragma once
 // Functions on players for all features; with a `usersn`, also for offline ones. Each change checks its
-// amount, refuses as Require does, and notifies the player. Only these give or take money, experience and
-// items.
+// amount, refuses as Require does, and notifies the player. Only these give or take money, experience, items.
 #include "server/core/game_server.hpp"
 #include "server/player/bag_kept.hpp"
 #include "server/player/mail_kept.hpp"

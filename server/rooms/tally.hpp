@@ -8,7 +8,7 @@
 
 namespace Server {
 
-// One dancer's results in a round.
+// One player's results in a round or song.
 class Tally {
  public:
   explicit Tally(const Qm::ChartOutline& chart);

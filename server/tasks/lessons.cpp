@@ -1,4 +1,4 @@
-// Dancing a mode's whole lesson completes a growth task.
+// Dancing the whole lesson in falling, drum or bubble mode completes a growth task.
 #include "client/protocol/messages/quests.hpp"
 #include "server/rooms/choices.hpp"
 #include "server/tasks/deeds.hpp"

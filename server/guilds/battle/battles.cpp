@@ -30,7 +30,7 @@ bool IsLeader(GameServer& server, int usersn) {
 
 // Schedule
 
-// Draws one song per mode, all different if there are enough songs.
+// Draws one song per mode, if possible all different.
 void PickRandomSongs(GameServer& server, Kept::GuildBattle& battle) {
   constexpr int kTries = 20, kLevels = 2;
   for (int mode = kClassic; mode <= kBubble; ++mode) {
