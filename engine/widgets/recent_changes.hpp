@@ -11,7 +11,7 @@ class RecentChanges {
   static void Update(double now, double past);
   // Time since which `target` is unchanged, with its texts or its list row's; infinite until shown.
   static double UnchangedSince(const Node* target);
-  // True if a price on the target's panel has changed after `since`, but not by the player.
+  // True if a price on the target's panel has changed after `since`, but neither by the player nor in a list.
   static bool HasPriceChanged(const Node* target, double since);
   static inline bool (*isPrice)(const Label& label) = nullptr;  // set by the game
 

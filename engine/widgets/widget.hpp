@@ -9,8 +9,8 @@ class Panel;
 
 ENUM(Pivot, TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Bottom, BottomRight);
 
-// Ties a side to a side of another object, by default the parent. In templates "8" is 8 units from its same
-// side, "0.5 -40" is 40 before its middle (0: left or lower side, 1: right or upper).
+// Ties a side to a side of another object, by default the parent. In templates "8" is 8 units from the same
+// side, "0.5 -40" is 40 before the middle (0: left or lower side, 1: right or upper).
 struct Anchor {
   bool set = false;
   float share = -1;  // -1: the same side
