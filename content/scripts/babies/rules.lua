@@ -3,7 +3,7 @@
 require 'Lua.core.global_config'
 
 GlobalConfig.Add {
-  ADOPT_MCASH = 30,                         -- diamonds for a boy or a girl
+  ADOPT_MCASH = 30,                         -- diamonds to choose the baby's gender
   BABY_RENAME_PRICE = 5,                    -- diamonds; the first new name is free
   BABY_GETBACK_COST_LEVEL = 2, BABY_GETBACK_COST_STAR1 = 10, BABY_GETBACK_COST_STAR2 = 30,  -- diamonds to regain a baby
   BABY_TASK_REFRESH_COST = 3,

@@ -13,7 +13,7 @@ end
 
 local function charm(slot) return GlobalConfig.values['BABY_CHARM_' .. slot] end
 
--- Returns what `baby` needs for its next stage, each as { text, whether it is fulfilled }.
+-- Returns what `baby` needs for its next stage besides charms, each as { text, whether it is fulfilled }.
 local function conditionsOf(baby, needs)
   local closeness = RoleManager.Instance:SelfData().CoupleLv
   return {

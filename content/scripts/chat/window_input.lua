@@ -38,8 +38,8 @@ function ChatWindow:GetActiveInput()
   return HORN_OF[ChatInput.Channel(self)] and self.sendsampleInput or self.sendmultiInput
 end
 
--- Names the draft of the chosen channel or chat partner, kept until it is sent. The text moves along when the player
--- chooses another channel from the list, or a private line's partner.
+-- Names the draft of the chosen channel or chat partner, kept until it is sent. The text moves along to a channel
+-- chosen from the list, or to a private line's partner, if that has no draft.
 local function lineOf(window) return ChatManager.DraftOf(ChatInput.Channel(window), window.privateChatSelectUserId) end
 
 local function carry(window)

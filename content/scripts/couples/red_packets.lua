@@ -1,4 +1,4 @@
--- Fills the windows of red packets, which hold diamonds for others.
+-- Fills the windows of red packets, in which players share diamonds.
 
 require 'Lua.social.profile'
 

@@ -50,7 +50,7 @@ function LoversTreeWindow:OnInit()
   self:OnTap('Container/BottomLeft/ButtonRank', function() Qm.UIManager.OpenWindow('LoversTreeRank', {}) end)
 end
 
--- Updates the button to the wedding garden, which leads to the partner if he is there.
+-- Updates the button to the wedding garden, which leads to a partner who is already there.
 function LoversTreeMgr:onWeddingListRes(stream)
   body(LoversTreeMgr, 'onWeddingListRes')(self, stream)
   local couple = own()

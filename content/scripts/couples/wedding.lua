@@ -10,7 +10,7 @@ local kParts = {
 }
 local kMint, kMoss = 14, 8  -- palette rows for the clothes of bridesmaids and best men
 
--- Dresses a player for a part in the wedding, unless he came in a couple's outfit.
+-- Dresses a player for a part in the wedding, unless already in a couple's outfit.
 local function dress(data, part)
   local worn, helps = data.Avatar[RolePart.One + 1], part ~= staff.STAFF_NONE
   if worn ~= 0 and ItemDataManager.Instance:GetItem(worn).LoverCoat ~= 0 then return end

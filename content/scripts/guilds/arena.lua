@@ -1,4 +1,4 @@
--- The window that leads to the ladder and to the guilds' weekly battle, with the battle's current step.
+-- The window that leads to the ladder and to the guilds' battle, with the battle's current step.
 DanceGameArenaStageWindow = class(WindowScript)
 
 rawset(GuildBattleMgr, 'BattleStep', GuildBattles.Step)  -- the steps of a battle plan

@@ -7,7 +7,7 @@ local add, big, small, sc = Goods.Add, Qm.BIGTYPE, Qm.SMALLTYPE, ShopClassificat
 local kBabyShop = 3
 
 -- Baby clothes by item code. `model` is a part in content/models/babies, or a set of faces; `row` is its colour in the
--- palette; `covers` lists the body parts that it hides. New babies wear the first six.
+-- palette; `covers` lists the body parts that it hides. New babies wear three of the first six.
 BabyWardrobe = {}
 
 local kHair, kBody, kFace, kWing = 801, 802, 803, 804

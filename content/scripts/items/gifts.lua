@@ -4,7 +4,7 @@ require 'Lua.items.goods'
 
 local add = Goods.Add
 
--- Presents list name, picture, effect, popularity for the receiver, quality, sentence. The finest fill the screen.
+-- Presents list name, picture, effect, popularity for the receiver, quality, sentence. The last two fill the screen.
 local kFirstPresent, kRoomPresent, kGrandPresent = 25001, 602, 605
 local kGoldForAPoint, kPointsForADiamond, kFinest, kFirstGrandEffect = 10, 10, 4, 310
 local presents = {

@@ -1,4 +1,5 @@
--- Horns and banners send messages to the whole town. Banners look as in content/tables/server/banner.table.
+-- Banners and big horns send messages to the whole town, small horns to the player's server.
+-- Banners look as in content/tables/server/banner.table.
 
 require 'Lua.core.global_config'
 require 'Lua.items.goods'

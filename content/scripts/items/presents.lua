@@ -38,7 +38,7 @@ local function tellOfOneFromAfar(present)
 end
 
 -- Tells the player of presents. In a room, its window shows them, with the giver's name if the giver is there. During
--- a dance and outside rooms, a line of text tells of them.
+-- a dance, outside rooms, and if the giver is elsewhere, a line of text tells of them.
 function HearOfPresents()
   Ears():Listen('CS_PacketItemSendPresentRes', function(present)
     local room, isNotice = Room.CurrentRoom(), present.res == Qm.ret_error_code.ERROR_SEND_PRESENT_NOTICE

@@ -30,7 +30,7 @@ function Prices.Of(shopID)
   return offers:ContainsKey(shopID) and offers:GetUnit(shopID, false) or nil
 end
 
--- Enables the button that pays for another player's request, or writes on it that an item is no longer sold.
+-- Enables a button that pays, or writes on it that an item is no longer sold.
 function Prices.OfferToPay(button, shopIDs)
   local areSold = true
   for _, id in ipairs(shopIDs) do areSold = areSold and Prices.Of(id) ~= nil end

@@ -1,4 +1,4 @@
--- Everything that an avatar can wear: model, name, place, range of colours, and the model's own colour.
+-- All clothes, hair and accessories: model, name, place, range of colours, and the model's own colour.
 -- `covers` names the regions of the body, and the `layers` of other parts, that are not drawn below it; `raises` is the
 -- height of the shoes; `picture` names its drawing if another one has the model's name.
 -- New things go to the end: item codes follow from the order.

@@ -10,7 +10,7 @@ function AnchorSingWindow:OnUpdateScores(score)
   self:Part('ProgressBar', 'Container/LifeBg/LifeBar'):SetValue(full > 0 and score / full or 0)
 end
 
--- Binds the buttons that vote on the song. Likes make the anchor more popular; nobody sees their number.
+-- Binds the buttons that vote on the song. Likes make the anchor more popular; the results tell their number.
 function AnchorSingWindow:BindVotes()
   for button, vote in pairs(votes) do
     self:OnTap('Container/LifeBg/' .. button, function()

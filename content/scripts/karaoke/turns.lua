@@ -1,4 +1,4 @@
--- Announces the next singer in a karaoke room whenever the first in the queue changes.
+-- Announces the next singer in a karaoke room with two players or more, whenever the first in the queue changes.
 
 local function nextSinger(room)
   local waits = room.phase == 'waiting' and room.RoomInfo.state == Qm.FIELD_STATE.FIELD_STATE_WAIT

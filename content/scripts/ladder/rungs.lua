@@ -3,7 +3,7 @@
 GlobalConfig.Tune {
   LADDER_SEASON_DAYS = 28,
   LADDER_STAGE = 201,
-  BASE_SCORE_BATTEL = 2000, SCORE_RATIO_BATTEL = 20000, -- twice the rival's score fills the bar
+  BASE_SCORE_BATTEL = 2000, SCORE_RATIO_BATTEL = 20000, -- the bar shows up to about twice the rival's score
 }
 
 local function rungs() return DataManager.Instance._ladderLevellistDatas end

@@ -1,5 +1,5 @@
--- The launch screen updates the game, and leads on to the sign-in. It downloads small files by itself, asks before large
--- ones and new versions, and lets the player retry after a failure.
+-- The launch screen updates the game, and leads on to the sign-in. It asks before it downloads new versions and files,
+-- except small ones over Wi-Fi, and lets the player retry after a failure.
 
 local kSongs = 2 -- the optional level of the files below "Optional_2/"
 local kSmall = 20 * 1024 -- KiB that are downloaded without a question over Wi-Fi

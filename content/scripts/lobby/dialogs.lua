@@ -1,4 +1,4 @@
--- The dialogs of the lobby: quick join, and a new karaoke room.
+-- Dialogs of the lobby: quick join, and a new karaoke room.
 
 local kSearchSeconds = 10
 local kModeTexts = { [0] = 312, 381, 382, 383, 384 }

@@ -1,4 +1,4 @@
--- Bytes that other players' photos may take on the device.
+-- Bytes that the folder of photos may take on the device.
 local MOST_BYTES = 50 * 1024 * 1024
 
 function DirectorySizeMgr.LimitPhotosDir(filename)

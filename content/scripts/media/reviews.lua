@@ -1,5 +1,5 @@
--- Comments that fly over songs, at the second at which they were written. Their window's clock starts when it opens, so it
--- opens with the song.
+-- Comments that fly over songs and recordings, at the second at which they were written. Their window's clock starts
+-- when it opens, so it opens with the song or the match.
 
 Reviews = {}
 

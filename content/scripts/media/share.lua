@@ -1,5 +1,5 @@
 -- Shares a picture or a recording. Opened with [file or address, kind, the recording's media file]. A phone offers
--- its applications. A desktop shows where the file is, and so does a phone if a recording has no address.
+-- its applications. A desktop shows where the file is, and so does a phone for recordings abroad or without an address.
 
 require 'Lua.core.windows'
 

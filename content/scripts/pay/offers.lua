@@ -24,7 +24,7 @@ function FirstPaySurprise:setItems()
   end)
 end
 
--- The short price list has the server's products without month cards; a level's id is the product's `order`.
+-- The short price list has some of the server's products, and no month cards; a level's id is the product's `order`.
 
 local kMostLevels = 6
 local products = {}

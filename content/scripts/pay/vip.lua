@@ -6,7 +6,7 @@ require 'Lua.core.result_codes'
 require 'Lua.core.texts'
 require 'Lua.texts.pay_en'
 
--- Numbers that requests use in place of a VIP level: the first payment's gift, and the daily present.
+-- In requests, `firstPay` and `daily` replace a VIP level: these gifts have none. `total` is what the player has paid.
 Vips = { firstPay = 0, daily = -1, total = 0 }
 
 local kGiftIsYours = 9181

@@ -1,4 +1,4 @@
--- The results of a round: the player's own block and a row for everybody. Spectators see the winner's block.
+-- The results of a round: the player's own block and a row for everybody. Spectators see the block of the first place.
 
 Results = { rows = {} }  -- rows of the open window, with their records
 

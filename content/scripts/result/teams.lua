@@ -1,4 +1,4 @@
--- The results of teams and couples: both lists come in, their totals count up, and then the winner is named.
+-- The results of teams and couples: both lists come in, their totals count up, and then the outcome appears.
 
 local COUNTING = 1.6 -- seconds
 local RED, BLUE = Qm.TEAMIDX.TEAM_RED, Qm.TEAMIDX.TEAM_BLUE

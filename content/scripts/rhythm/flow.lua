@@ -91,7 +91,7 @@ function DanceGame:DanceFinish()
   end
 end
 
--- The server has ended the round. A late starter with little of the song left hears it out.
+-- The server has ended the round. Except on the ladder, a late starter hears out the song's last seconds.
 function DanceGame:OnGameEnd(records)
   if self.results or not self:IsActive() then return end
   self:checkRecords(records)

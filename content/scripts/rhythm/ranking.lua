@@ -1,6 +1,6 @@
 -- The live ranking of a match: one list, a list for each team, or the couples; and the teams' bar.
 
-GlobalConfig.Tune { BASE_SCORE_TEAM = 1000, SCORE_RATIO_TEAM = 20000 } -- the bar is full at twice the score
+GlobalConfig.Tune { BASE_SCORE_TEAM = 1000, SCORE_RATIO_TEAM = 20000 } -- the bar shows up to about twice the score
 
 MatchRanking = {}
 

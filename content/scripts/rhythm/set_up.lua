@@ -97,7 +97,7 @@ local function waitForAll(game)
   end
 end
 
--- Prepares a match, one step a frame, so that no frame is long.
+-- Prepares a match over several frames, so that none is long.
 local function prepare(game)
   game:OnAwake() -- sets the mode
   if game:IsLive() and not (game.m_SongData and game.m_SongData:IsInModel(game.m_GameMode)) then

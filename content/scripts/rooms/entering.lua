@@ -32,7 +32,7 @@ end
 
 function RoomFlow.ComeBack(number) GameNetHandler.EnterRoomReq(number, kExpected) end
 
--- Closes all windows behind the loading screen, except the effects and those that reconnect.
+-- Closes all windows behind the loading screen, except the effects, those that reconnect and, if asked, a notice.
 local kStay = { EffectWindow = true, ReconnectServerWindow = true, ReloginWindow = true }
 function RoomFlow.ClearScreen(keepsNotice)
   Winnings.PutAside()
@@ -213,7 +213,7 @@ local function catchUp(room)
   if RoomKinds.IsSocial(room) then Room.SendRoomPosSpeedReq() end
 end
 
--- Runs after a pause and after a reconnect, with [seconds away, whether reconnected].
+-- Runs after a pause, after a reconnect and at midnight, with [seconds away, whether reconnected].
 function Room:OnReconnect(pars)
   if not pars[2] then return catchUp(self) end
   if Room.sIsLeave then return Room.LeaveRoomReq(Room.TaskLeaveCallback) end

@@ -8,7 +8,7 @@
 --   Waits(room)         runs when the room begins to wait, before the scene is there, and after a reconnect
 --   Staged(room)        runs when a scene of the room is there, to wait in or for a round
 --   Entered(room)       runs once, when the scene is there and the slots are known
---   Left(room)          runs when the player goes back to the square
+--   Left(room)          runs when the player leaves for the square or another room
 --   Join(room, slots)   adds dancers who are not in the server's list of slots
 --   OpenRound(room)     opens a window on the stage, in place of the mode's match window
 --   EndRound(room, records)   ends a round, in place of the match

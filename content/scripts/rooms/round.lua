@@ -1,8 +1,8 @@
--- A round: from the master's start over the stage and the results back to waiting. The match itself is room.Game.
+-- A round: from its start over the stage and the results back to waiting. The match itself is room.Game.
 
 RoomRound = {}
 
-local kModes = 4  -- classic, falling notes, drum, bubbles; the hundreds of a game mode are the room's team mode
+local kModes = 4  -- classic, falling notes, drum, bubbles; the hundreds tell teams, couples or the ladder
 local states = Qm.FIELD_STATE
 
 function RoomRound.SendMode(mode, teamMode, isDrawn)

@@ -10,7 +10,7 @@ function LoversTreeMgr:UserIsFree()
   return GameNetHandler.Instance.isInGame and body(LoversTreeMgr, 'UserIsFree')(self)
 end
 
--- Windows with their fields that are true while a paid animation plays: no questions then.
+-- Windows with their fields that are true during a draw or a grab: no questions then.
 local kPlays = { WaWaJiWindow = 'isAnimPlaying', LuckyDrawWindow = 'm_bIsTurning', LotteryWindow = 'IsLotterying' }
 
 function NoticeMsgMgr:MayAsk()
@@ -34,7 +34,7 @@ local function nextOf(notices)
   return first
 end
 
--- False while the partner's record is still awaited: most questions are about the partner.
+-- False while the partner's record is still awaited: some questions are about the partner.
 local function knowsPartner() return LoversTreeMgr.Ins.coupleInfo ~= nil or RoleManager.Instance:SelfData().CoupleID == 0 end
 
 -- When the player last answered a question. The next one waits for the server, since a yes to a guild or a letter may

@@ -50,7 +50,7 @@ function SysSet:OnInit()
   self:On('Board/SignOut', function() GameNetHandler.Instance:LeaveAccount() end)
 end
 
--- Updates the switches: an invitation that lies over the settings has the same ones.
+-- Updates the switches: an invitation that lies over the settings has one of them, too.
 function SysSet:OnUpdate()
   for _, key in ipairs(refusals) do self:Part('Toggle', 'Board/' .. key):SetSilently(Settings.GetInt(key, 0) ~= 1) end
 end

@@ -1,4 +1,4 @@
--- Opens the shop at an item: on its page, with no other items.
+-- Opens the shop at an item: on its page, with a search for its name.
 
 ShopDoor = {}
 

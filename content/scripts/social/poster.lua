@@ -18,7 +18,7 @@ local function showScreen(self)
   end))
 end
 
--- Opened with [whether to use one of the game's pictures, a new picture]. Saves a new one in any case.
+-- Opened with [whether to use one of the game's pictures, a new picture]. Saves a new one, even if it is not shared.
 function InviteNaiveBoyWindow:OnOpen(pars)
   self._mask = self:Part('Widget', 'Poster')
   self._bg, self._bg2 = self:Part('Image', 'Poster/Picture'), self:Part('Image', 'Poster/Logo')

@@ -46,7 +46,7 @@ function Profile.StarSign(sign)
   return Profile.Choices 'page_star_signs'[sign], 'zodiac_' .. kSigns[sign]
 end
 
--- Returns a birthday as its noon in UTC, which is the same day all over the world. The 31st of February is a day in March.
+-- Returns a birthday as noon in UTC, which is the same day nearly everywhere. The 31st of February is a day in March.
 function Profile.BirthdayOf(year, month, day)
   local date = { year = year, month = month, day = day, hour = 12 }
   os.time(date)  -- sets `date.yday`

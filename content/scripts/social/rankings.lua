@@ -1,4 +1,4 @@
--- The rankings, with the first player on the throne, and the rewards for places.
+-- The rankings, with the first player, on a throne in some of them, and the rewards for places.
 
 require 'Lua.social.profile'
 

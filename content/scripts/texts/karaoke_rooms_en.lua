@@ -53,7 +53,7 @@ Texts.Add('en', {
 
   server_room_karaoke = 'Rooftop songs',
   server_room_anchor = '{0} sings for you',
-  -- Comments of inhabitants who listen, used in turn. None is longer than CHAT_MAX_NUM.
+  -- Comments of inhabitants who listen, picked at random. None is longer than CHAT_MAX_NUM.
   server_song_comments = 'Sing it![:(5)]|What a voice!|I know this one by heart.|[:(4)][:(4)]|Louder!|The high notes!|Bravo!|This gives me goosebumps.|Encore![:(2)]'
     .. '|Lanterns up!|That note!|Hush, my favourite part!|I am humming along.|More of that![:(3)]'
     .. '|Straight to my feet.|Hold it, hold it...',

@@ -1,5 +1,5 @@
 -- Sentences of inhabitants. Those of a topic are separated by "|", and none is repeated before the others. {0} is
--- the nick of the player addressed, and no sentence is longer than CHAT_MAX_NUM.
+-- the nick of the player addressed, and no inhabitant's sentence is longer than CHAT_MAX_NUM.
 Texts.Add('en', {
 
   -- To a newcomer on the square.

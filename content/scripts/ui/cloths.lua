@@ -1,4 +1,4 @@
--- Loads the rings that are on every window's cloth behind the first loading screen, and keeps them.
+-- Loads the rings on the windows' cloths behind the first loading screen, and keeps them.
 
 local kept
 

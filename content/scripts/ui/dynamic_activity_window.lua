@@ -1,4 +1,4 @@
--- News of what others have done for the player: gifts, likes, wishes.
+-- News for the player: from others, from the baby and from the town itself.
 
 require 'Lua.social.page'
 
@@ -39,7 +39,7 @@ local function show_present(self, code)
   SocialSystemMgr.Ins:GoLookPlayer(RoleManager.Instance:UID())
 end
 
--- Opens what an entry is about. News from the town itself leads to the mail.
+-- Opens what an entry is about. News from the town leads to the item that it names, or to the mail.
 local function follow(self, entry)
   if leadsHome[entry.type] then
     Qm.UIManager.CloseWindow('DynamicActivityWindow', true)

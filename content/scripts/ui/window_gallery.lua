@@ -1,4 +1,4 @@
--- Every kind of box, tip, banner, menu, list and moving text, for a look: ./gallery WindowGallery
+-- Boxes, tips, a banner, a menu, lists and moving texts, for a look: ./gallery WindowGallery
 
 WindowGallery = class(WindowScript)
 

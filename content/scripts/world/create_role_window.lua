@@ -147,7 +147,7 @@ function CreateRoleWindow:Choose(code)
   self:Refresh()
 end
 
--- Returns the colours to choose from for the item that the avatar wears from the open tab.
+-- Returns the colours to choose from for the item that the avatar wears from the open tab, or for the skin.
 function CreateRoleWindow:Colours()
   local list = {}
   if self.tab == 'Face' then

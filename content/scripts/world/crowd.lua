@@ -1,4 +1,4 @@
--- Decides which players on the square have an avatar: the nearest. Of the others, only positions are kept.
+-- Decides which players on the square have an avatar: the nearest. The others are only kept track of.
 --
 -- Per player it keeps `x` and `z` (where they are bound for), `goal`, `seat`, `action`, `walk` and `role`.
 

@@ -33,7 +33,7 @@ end
 
 function ComeToRest(role) play(role, STAND) end
 
--- Plays the clip for standing or walking, after the avatar has got off a ride.
+-- Plays the clip for standing or moving, whichever the avatar does.
 function GoOnFoot(role)
   local walks = role.isMoving or role:Controller().mMoving
   play(role, walks and clipFor(role) or STAND)
@@ -233,7 +233,7 @@ function WalkToSeat(role, spot, seat, place, arrived)
   WhenArrived(controller, arrived)
 end
 
--- Heights at which figures rest on each kind of spot, above its origin; in the pool, that of the water.
+-- Heights at which figures rest above a spot's origin, by kind of spot; in the pool, that of the water.
 local kRestHeights = {
   [spots.POS_CHAIR] = 0.3, [spots.POS_HORSE] = 0.36, [spots.POS_SWING] = 0.61, [spots.POS_DECK] = 0.08,
   [spots.POS_SWIM] = 0.7,
