@@ -3,14 +3,14 @@
 --   window              the window that opens over the room's scene
 --   hall                the window that opens when the player has left
 --   Scene(info)         returns the scene to wait in; without it, the room has none
---   MarkOf(room, slot)  returns where a slot's player waits, if not on the scene's own marks
+--   MarkOf(room, slot)  returns where a slot's player waits, if not on the scene's mark of the same number
 --   voice               true if the room has a link to the voice relay
 --   Waits(room)         runs when the room begins to wait, before the scene is there, and after a reconnect
 --   Staged(room)        runs when a scene of the room is there, to wait in or for a round
 --   Entered(room)       runs once, when the scene is there and the slots are known
 --   Left(room)          runs when the player leaves for the square or another room
 --   Join(room, slots)   adds dancers who are not in the server's list of slots
---   OpenRound(room)     opens a window on the stage, in place of the mode's match window
+--   OpenRound(room)     opens the round's windows on the stage, if not just the mode's match
 --   EndRound(room, records)   ends a round, in place of the match
 --   ComesFirst(id, other)     true if player `id` is before `other` at the same score; else slots decide
 --   ShowResults(room, records)  in place of the usual window

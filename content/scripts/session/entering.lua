@@ -36,7 +36,7 @@ function GameNetHandler:CheckFileFinish()
 end
 
 -- Completes the player's own record before others are notified of it. The first one after the sign-in opens the
--- lobby, unless the platform's sign-in window does.
+-- town square, unless the platform's sign-in window does.
 function GameNetHandler:GetSelfUserInfoRes(stream)
   local info = Messages.Read('CS_PacketUserinfoSelfRes', stream).userinfo
   if not info then return end
