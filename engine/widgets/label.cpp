@@ -184,7 +184,7 @@ std::string Label::UrlAt(const Vector3& world) const {
   UpdateWidgetText();
   auto& layout = TextLayout::Scratch();
   layout.Lay(processed);
-  SetRegion();
+  SetRegionToWidth();
   Vector2 point = Vector2(node->ToLocal(world)) - TextOffset();
   auto row = static_cast<std::ptrdiff_t>(std::floor(-point.y / WidgetText::finalLineHeight));
   if (row < 0 || row >= std::ssize(layout.lines)) return {};
@@ -202,12 +202,12 @@ std::string Label::UrlAt(const Vector3& world) const {
 int Label::IndexAtPoint(const Vector3& world) const {
   Ready();
   UpdateWidgetText();
-  SetRegion();
+  SetRegionToWidth();
   return WidgetText::IndexAtPoint(processed, Vector2(node->ToLocal(world)) - TextOffset());
 }
 
 // A label sized by its text aligns lines within its width.
-void Label::SetRegion() const {
+void Label::SetRegionToWidth() const {
   if (overflow == Overflow::ResizeFreely) WidgetText::regionWidth = static_cast<float>(Width());
 }
 
@@ -233,7 +233,7 @@ void Label::OnFill(Geometry& geometry) {
   UpdateWidgetText();
   auto& layout = TextLayout::Scratch();
   layout.Lay(processed);
-  SetRegion();
+  SetRegionToWidth();
   const Font& letters = *WidgetText::font;
   const int size = WidgetText::fontSize;
   const float pixel = InterfaceRoot::PixelSize();

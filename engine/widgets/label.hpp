@@ -72,7 +72,7 @@ class Label : public Widget {
   void Ready() const;
   void Resize(int width, int height);
   void EndInDots();
-  void SetRegion() const;
+  void SetRegionToWidth() const;
   Vector2 TextOffset() const;
   std::string text;
   int fontSize = 20, spacingX = 0, spacingY = 0, maxLines = 0;

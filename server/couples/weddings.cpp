@@ -239,7 +239,7 @@ void Marry(Room& room, Session& player, const CS_PacketCoupleStartWeddingReq&) {
   for (auto& slot : room.slots) {
     if (!slot->baseinfo || (slot->staff == STAFF_NONE && !Weddings::IsHost(room, slot->baseinfo->usersn)))
       continue;
-    auto& part = *couple.unthanked.emplace_back(std::make_shared<Kept::WeddingPart>());
+    auto& part = *couple.unthanked.emplace_back(std::make_shared<Kept::WeddingParticipant>());
     part.usersn = slot->baseinfo->usersn;
     part.staff = slot->staff;
     part.isRemarried = !server.store.Get<Kept::Gardens>(part.usersn).kinds.empty();

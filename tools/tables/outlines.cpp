@@ -128,7 +128,7 @@ void OutlineSong(const Build& build, const Qm::DanceSongInfo& info, Qm::ChartOut
     }
 }
 
-void MakeOutlines(Build& build) {
+void MakeChartOutlines(Build& build) {
   const auto file = build.content / "tables/server/dancesong.table";
   auto inputs = build.Files("songs/charts", "");
   for (auto& music : build.Files("songs/music", ".mp3")) inputs.push_back(music);
@@ -144,6 +144,6 @@ void MakeOutlines(Build& build) {
   build.Release("tables/outlines.bytes", all.Encode());
 }
 
-const bool added = Build::AddStep(Build::Stage::Check, "outlines", MakeOutlines);
+const bool added = Build::AddStep(Build::Stage::Check, "outlines", MakeChartOutlines);
 
 }  // namespace

@@ -266,7 +266,7 @@ TEST(WeddingRewards, ArriveAfterAServerRestartDuringTheCeremony) {
     server.Do([&] {
       owned = Bag::Items(server, ada).size();
       auto& couple = Couples::Get(server, Couples::Join(server, ada, other.usersn, "Ours"));
-      couple.unthanked = {std::make_shared<Kept::WeddingPart>()};
+      couple.unthanked = {std::make_shared<Kept::WeddingParticipant>()};
       couple.unthanked[0]->usersn = ada;
     });
   }
