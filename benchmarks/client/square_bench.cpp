@@ -26,7 +26,7 @@ struct Square : MeasuredGame {
   void FillChannel() {
     Crowd::AddPlayers(server, kPlayers - 1);
     constexpr double kPatience = 120;
-    Until("the crowd", [] { return Crowd::CountAvatarsWithPosition() >= kPlayers; }, kPatience);
+    Until("the crowd", [] { return Crowd::CountPlayersWithPosition() >= kPlayers; }, kPatience);
     Seconds(kSettlingSeconds);
   }
 
@@ -36,9 +36,9 @@ struct Square : MeasuredGame {
     const int built = Lua("local n = 0 for id in pairs(People.known) do "
                           "n = n + (RoleManager.Instance:GetRole(id) and 1 or 0) end return n")
                           .To<int>();
-    if (built != wanted || Crowd::CountAvatarsWithPosition() < kPlayers)
+    if (built != wanted || Crowd::CountPlayersWithPosition() < kPlayers)
       throw std::runtime_error(
-          Format("{0} of {1} people are built, not {2}", built, Crowd::CountAvatarsWithPosition(), wanted));
+          Format("{0} of {1} people are built, not {2}", built, Crowd::CountPlayersWithPosition(), wanted));
   }
 
   struct Figures {

@@ -26,7 +26,7 @@ constexpr std::size_t kMostBabies = 2;
 struct Place {
   Vector3 topLeft, bottomRight, name;
 };
-const Place kOnTheLawn{{-370, 96, 0}, {-40, -234, 0}, {-205, -266, 0}};   // below the lovers' tree
+const Place kOnTheLawn{{-370, 96, 0}, {-40, -234, 0}, {-205, -266, 0}};   // tree and wedding hall
 const Place kOnThePage{{-458, 30, 0}, {-158, -270, 0}, {-308, -274, 0}};  // where the page's avatar stood
 
 void Dress(RoleData::Parts& parts, const std::vector<int>& codes) {

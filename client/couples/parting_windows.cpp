@@ -88,7 +88,7 @@ void SeparateLetter::OnOpen(Args pars) {
   auto tip = GetChildComponent<Label>("LabelTip");
   tip->SetText(
       Format(Helper::GetLanguage(kCards), cards, Prices::PriceText(Offer()->CostType, PartingCardPrice())) +
-      (cards < 1 ? Prices::SurplusNote(*Offer()) : ""));
+      (cards < 1 ? Prices::UnusedPiecesNote(*Offer()) : ""));
   isforce = pars.Get<bool>(0, false);
   tip->node->SetActive(Offer()->Sale && (isforce || !pars.size()));
   OnTap("ButtonClose", {this, &SeparateLetter::OnCloseClick});

@@ -75,7 +75,7 @@ void ModifyGuildWindow::AskToRename(std::string name, MethodCallback1 yes) {
   const int price = charters < 1 && offer->Sale ? offer->Cost : 0;
   Box::Ask("guild_new_name",
            price ? Format(Helper::GetLanguage(kPaysForName), Prices::PriceText(offer->CostType, price)) +
-                       Prices::SurplusNote(*offer)
+                       Prices::UnusedPiecesNote(*offer)
                  : Format(Helper::GetLanguage(kUsesCharter), charters),
            [name, price, money = offer->CostType, yes] {
              if (!Prices::CanPay(money, price, Prices::kInBoxes)) return;

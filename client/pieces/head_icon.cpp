@@ -24,8 +24,9 @@ std::shared_ptr<Texture> BuiltInIcon(int icon) {
   return picture ? picture : load(kCommonIcon);
 }
 
-// CancelPendingIcon cancels pending pictures: the widget may show another player by then.
 constexpr const char* kFromAFile = "ShowHeadFromAFile";
+
+// Cancels pending pictures: the widget may show another player by then.
 void CancelPendingIcon(Image* widget) {
   Routines::Stop(widget, kFromAFile);
   if (DownHeadIconHelper::Ins) DownHeadIconHelper::Ins->RemoveOldTex(widget);

@@ -100,7 +100,7 @@ std::string Prices::PriceText(CostType money, std::int64_t price) {
   return std::to_string(price) + ' ' + CurrencyName(money, price);
 }
 
-std::string Prices::SurplusNote(const ShopItem& offer, std::int64_t pieces) {
+std::string Prices::UnusedPiecesNote(const ShopItem& offer, std::int64_t pieces) {
   const std::int64_t bought = offer.PacksNeededFor(pieces) * offer.Pieces();
   if (bought == pieces) return "";
   const auto name = ItemDataManager::Instance().GetItem(offer.ID)->Name;

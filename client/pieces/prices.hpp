@@ -18,7 +18,7 @@ bool CanPay(std::int64_t diamonds, std::int64_t gold);            // for shop it
 std::string CurrencyName(CostType money, std::int64_t price);     // the word after the price: "diamonds"
 std::string PriceText(CostType money, std::int64_t price);        // "40 diamonds"
 // An extra line when asking to buy and use `pieces` at once: names what is left of the packs, if any.
-std::string SurplusNote(const ShopItem& offer, std::int64_t pieces = 1);
+std::string UnusedPiecesNote(const ShopItem& offer, std::int64_t pieces = 1);
 }  // namespace Prices
 
 // Fills the piece UI/items/price.

@@ -68,7 +68,7 @@ struct HttpStream::State {
 
   char* target = nullptr;  // the reader's buffer
   std::size_t room = 0;
-  std::string waiting;  // received data that did not fit
+  std::string waiting;  // received data for later reads
   std::size_t taken = 0;
   bool answered = false, ended = false;
   std::string answer;  // status line and headers

@@ -48,7 +48,7 @@ class Input {
   static bool AnyKeyDown();
   static double KeyPressTime();  // when the key being handled was pressed, else now
 
-  static void Post(InputEvent event);  // handled in the next input phase, or later in its turn
+  static void Post(InputEvent event);  // handled in the next input phase, or in a later one
   // Posts a touch at a point of the screen.
   static void PostTouch(int finger, TouchPhase phase, Vector2 position) {
     Post({.phase = phase, .code = finger, .position = position});

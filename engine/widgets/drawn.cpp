@@ -46,7 +46,7 @@ bool HasGeometryIn(Widget& widget, const Camera& eye, const Area& area) {
 
 }  // namespace
 
-bool IsDrawnIn(const Rect& screenArea, const std::function<bool(const Panel&)>& counts) {
+bool HasVisibleWidgetIn(const Rect& screenArea, const std::function<bool(const Panel&)>& counts) {
   const Vector2 corner(screenArea.x, screenArea.y);
   const Area whole{corner, corner + Vector2(screenArea.width, screenArea.height)};
   return std::ranges::any_of(Panel::All(), [&](const Panel* panel) {

@@ -3,7 +3,7 @@
 
 // True if a widget draws in an area of the screen, touchable or not, on a panel that `counts`. Includes
 // widgets created in this frame.
-bool IsDrawnIn(const Rect& screenArea, const std::function<bool(const Panel&)>& counts);
-inline bool IsDrawnAt(Vector2 screenPoint, const std::function<bool(const Panel&)>& counts) {
-  return IsDrawnIn({screenPoint.x, screenPoint.y, 0, 0}, counts);
+bool HasVisibleWidgetIn(const Rect& screenArea, const std::function<bool(const Panel&)>& counts);
+inline bool HasVisibleWidgetAt(Vector2 screenPoint, const std::function<bool(const Panel&)>& counts) {
+  return HasVisibleWidgetIn({screenPoint.x, screenPoint.y, 0, 0}, counts);
 }

@@ -34,5 +34,5 @@ class Toggle : public Component {
   void NotifyChange();
   bool value = false, ready = false;
   int group = 0;
-  int choice = 0;  // order in which toggles were switched on; 0: by the template
+  int choice = 0;  // higher for toggles switched on later; 0: on by template
 };

@@ -16,7 +16,7 @@ namespace {
 constexpr int kText = 0, kVoice = 1, kFaces = 12;
 constexpr std::size_t kMostBytes = 512;  // per line: 50 unread ones must fit into a message
 
-// A ban for flooding. Kept in memory until the player leaves, since a refusal rolls back records.
+// A ban for flooding. Stored only when the player leaves, since a refusal rolls back records.
 struct FloodBan {
   int until = 0;
 };

@@ -58,8 +58,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void Ask(double seconds, const Message& request);
   std::function<void(const std::string& body)> inbox;  // receives messages if there is no connection
   void RollBack();                                     // drops the job's changes and messages
-  void
-  StoreGrantedRequest();  // stores the request's number; throws a Refusal if a release has changed its prices
+  void StoreGrantedRequest();  // stores the request's number; refuses if a release changed its prices
 
   template <class T>
   void Send(std::function<void(T&)> fill = nullptr) {

@@ -108,7 +108,7 @@ void SendLoveLetter(Session& player, const CS_PacketCoupleConfessionReq& request
     letters.erase(first);
   }
   News::Write(server, target, MessageType::MessageType_CoupleApp, player.usersn);
-  if (!Relations::MayInterrupt(server, target, player.usersn, "love letters")) return;  // still in the list
+  if (!Relations::MayInterrupt(server, target, player.usersn, "love letters")) return;  // waits in the list
   Tell<CS_PacketCoupleConfessionRes>(server, target, [&](auto& push) {
     push.res = ERROR_COUPLE_CONFESSION_NOTICE;
     push.sourcesn = player.usersn;

@@ -78,7 +78,7 @@ void SetNeedsApproval(Session& player, const CS_PacketGuildModifyNeedAcpReq& req
   auto place = Guilds::RequireMember(player, ERROR_GUILD_MODIFY_NO_DUTY);
   Require(place.rights.nochecked, ERROR_GUILD_MODIFY_NO_DUTY);
   place.guild.needacp = request.needacp;
-  Guilds::AcceptAllApplicants(player.server, Guilds::Of(player.server, player.usersn));
+  Guilds::AutoAcceptApplicants(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::RefreshGuildPages(player.server, place.guild);
 }
 
@@ -174,7 +174,7 @@ void Enlarge(Session& player, const CS_PacketGuildEnlargeReq& request, CS_Packet
   Require(guild.points >= cost, ERROR_GUILD_ENLARGE_NO_MONEY);
   guild.points -= cost;
   guild.room += step;
-  Guilds::AcceptAllApplicants(player.server, Guilds::Of(player.server, player.usersn));
+  Guilds::AutoAcceptApplicants(player.server, Guilds::Of(player.server, player.usersn));
   Guilds::RefreshGuildPages(player.server, guild, player.usersn);
 }
 

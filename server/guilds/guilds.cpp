@@ -211,7 +211,7 @@ void Guilds::Accept(GameServer& server, int number, int usersn) {
   SendOrMail(server, usersn, guild.name, GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
 }
 
-void Guilds::AcceptAllApplicants(GameServer& server, int number) {
+void Guilds::AutoAcceptApplicants(GameServer& server, int number) {
   auto& guild = *Find(server, number);
   if (guild.needacp) return;
   for (int usersn : std::vector(guild.applicants))
@@ -234,7 +234,7 @@ void Guilds::Remove(GameServer& server, int usersn) {
   Dots::Clear(server, usersn, REDPOINT::REDPOINT_GUILD);
   if (guild.members.empty()) return Dissolve(server, number);
   RefreshGuildPages(server, guild, usersn);
-  AcceptAllApplicants(server, number);
+  AutoAcceptApplicants(server, number);
   if (!guild.applicants.empty())
     TellOfApplicants(server, guild);  // officers may accept one in the free place
 }

@@ -34,7 +34,7 @@ void Accept(GameServer& server, int number, int usersn);  // accepts and notifie
 // Refuses an applicant by a letter with the catalogue's text `why`.
 void Refuse(GameServer& server, int number, int usersn, const char* why = "server_guild_no");
 // If the guild needs no approval, accepts waiting applicants while there is room.
-void AcceptAllApplicants(GameServer& server, int number);
+void AutoAcceptApplicants(GameServer& server, int number);
 void Remove(GameServer& server, int usersn);  // dissolves the guild with its last member
 void Quit(Session& player);                   // leaves the guild at the player's own wish
 void Expel(GameServer& server, int usersn);

@@ -20,7 +20,7 @@ constexpr const char* kNewVersion = "19 0 18.1";  // old clients have version 18
 void ServeUpdates(HttpServer& server, const std::string& folder, int gamePort, const std::string& town) {
   for (auto* part : {"Android", "adverts", "patch", "songs"})  // the rest is private to the server
     server.ServeFolder(Format("/{0}/", part), Format("{0}/{1}", folder, part));
-  // Remote switches of some editions: music, and a second social network for sharing.
+  // Switches of some editions: music, contact and sharing; a second social network.
   server.Answers("/switches.json", [](const HttpServer::Request&) { return HttpServer::Answer{"[1, 1]"}; });
   // Answers with the host name that this client used: it may not reach the one that others use.
   server.Answers("/gateway.txt", [=, port = server.Port()](const HttpServer::Request& request) {

@@ -178,7 +178,7 @@ TEST_F(CodeNames, OfClassesAreUnique) {
     for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
       const auto type = file.path().extension();
       if (type != ".cpp" && type != ".hpp") continue;
-      for (auto& name : GlobalClasses(*Files::Read(file.path()))) {
+      for (auto& name : TopLevelClasses(*Files::Read(file.path()))) {
         auto [other, isNew] = places.try_emplace(name, file.path().string());
         EXPECT_TRUE(isNew) << name << " is in " << other->second << " and in " << file.path();
       }

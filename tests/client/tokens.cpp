@@ -69,7 +69,7 @@ std::vector<std::string_view> Tokens(std::string_view source) {
   return tokens;
 }
 
-std::vector<std::string> GlobalClasses(std::string_view source) {
+std::vector<std::string> TopLevelClasses(std::string_view source) {
   std::vector<std::string> found;
   std::vector<std::optional<std::string>> spaces(1, "");  // namespace of each open bracket, if any
   std::vector<std::string_view> words;                    // tokens since the last statement

@@ -8,4 +8,4 @@ std::vector<std::string_view> Tokens(std::string_view source);
 bool IsWord(std::string_view token);
 
 // Returns the qualified names of all classes, except nested ones and those in unnamed namespaces.
-std::vector<std::string> GlobalClasses(std::string_view source);
+std::vector<std::string> TopLevelClasses(std::string_view source);

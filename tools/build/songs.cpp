@@ -17,7 +17,7 @@ static void CopySongs(Build& build) {
     build.WriteAsset("Optional/SingSongs/" + name, bytes);
     build.Release("songs/" + name, bytes);
   };
-  std::set<std::string> sung;  // songs with a pitch chart, which karaoke gets, too
+  std::set<std::string> sung;  // ids of songs with a pitch chart, for karaoke
   for (auto& chart : charts) {
     std::string folder = chart.parent_path().filename().string(), name = chart.filename().string();
     if (folder == "Sing") {

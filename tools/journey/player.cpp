@@ -73,7 +73,7 @@ void Player::Touch(TouchPhase phase, Vector2 point, int finger) {
 
 // First waits, for up to a second, until the interface accepts a tap.
 void Player::Tap(Vector2 point) {
-  constexpr double kLongestLook = 1;  // seconds: without `eachFrame`, frames have no fixed length
+  constexpr double kLongestLook = 1;  // seconds
   Until("a look", [&, end = Time::Real() + kLongestLook] {
     return SecondTaps::WouldTapBeAccepted(point) || Time::Real() >= end;
   });

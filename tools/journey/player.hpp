@@ -26,7 +26,7 @@ class Player {
   // Runs frames until `test` holds. After `seconds` of game time and a real minute it throws, naming
   // `expected`.
   void Until(const std::string& expected, const std::function<bool()>& test, double seconds = 20);
-  Node* WaitFor(const std::string& path, double seconds = 20);  // until visible; "Window/Child" anywhere
+  Node* WaitFor(const std::string& path, double seconds = 20);  // until visible; `path` from any node
   virtual bool Sees(const std::string& path);
   bool Reaches(const std::string& path);  // visible and not covered
 

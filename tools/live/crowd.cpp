@@ -31,7 +31,7 @@ void Crowd::AddPlayers(GameServer& server, int people) {
     });
 }
 
-int Crowd::CountAvatarsWithPosition() {
+int Crowd::CountPlayersWithPosition() {
   return LiveGame::Lua(
              "local n = 0 for _, person in pairs(People.known) do n = n + (person.goal and 1 or 0) end "
              "return n")

@@ -7,6 +7,6 @@ namespace Crowd {
 constexpr int kFirstNumber = 800000001;  // number of Dancer 1; the others follow
 
 void AddPlayers(GameServer& server, int people);
-int CountAvatarsWithPosition();  // counts avatars with known positions, also inhabitants
+int CountPlayersWithPosition();  // also inhabitants, and players without an avatar
 
 }  // namespace Crowd

@@ -146,11 +146,11 @@ class Generator : public compiler::CodeGenerator {
     for (int i = 0; i < file->message_type_count(); ++i)
       header += "struct " + file->message_type(i)->name() + ";\n";
     for (int i = 0; i < file->enum_type_count(); ++i) {
-      header += EnumOf(*file->enum_type(i));
+      header += DeclareEnum(*file->enum_type(i));
       source += NamesOf(*file->enum_type(i));
     }
     for (int i = 0; i < file->message_type_count(); ++i) {
-      header += StructOf(*file->message_type(i));
+      header += DeclareStruct(*file->message_type(i));
       source += TableOf(*file->message_type(i));
     }
     header += "\n}  // namespace " + space + "\n";
@@ -171,7 +171,7 @@ class Generator : public compiler::CodeGenerator {
   }
 
   // Like the macro ENUM, but with the names in the .cpp: half the client includes these headers.
-  static std::string EnumOf(const EnumDescriptor& type) {
+  static std::string DeclareEnum(const EnumDescriptor& type) {
     std::string text = "\n" + CommentAbove(type, "") + "enum class " + type.name() + " : std::int32_t {";
     for (int i = 0; i < type.value_count(); ++i)
       text += "\n  " + type.value(i)->name() + " = " + std::to_string(type.value(i)->number()) + ",";
@@ -184,7 +184,7 @@ class Generator : public compiler::CodeGenerator {
     return "ENUM_NAMES(" + ToCppName(type.file()->package()) + ", " + type.name() + ", \"" + names + "\")\n";
   }
 
-  static std::string StructOf(const Descriptor& type) {
+  static std::string DeclareStruct(const Descriptor& type) {
     std::string text = "\n" + CommentAbove(type, "") + "struct " + type.name() + " final : Message {\n";
     if (auto id = OptionOf(type.options(), kSentAs)) {
       auto* family = type.FindFieldByNumber(1)->enum_type();

@@ -148,7 +148,7 @@ void BannerWindow::OnSendMsg() {
   }
   Box::Ask(kBanner,
            Format(Helper::GetLanguage(kSendOneFor), name, Prices::PriceText(offer->CostType, shownPrice)) +
-               Prices::SurplusNote(*offer),
+               Prices::UnusedPiecesNote(*offer),
            {this, &BannerWindow::ReturnCallBack});
   AliCollection::Instance().Push(kReport, [name, cost = shownPrice] {
     AliCollection::consumeCoins(Helper::GetLanguage(kBanner), AliCollection::moneytype(MONEYTYPE::MCASH),

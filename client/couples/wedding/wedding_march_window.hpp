@@ -1,5 +1,5 @@
 #pragma once
-#include "client/couples/wedding/wedding_stage.hpp"
+#include "client/couples/wedding/wedding_cutscene.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/role.hpp"
 #include "engine/base/held.hpp"
@@ -68,5 +68,5 @@ class WeddingMarchWindow : public UIWindow {
   void ShowReplacedAvatars(bool shown);
   void ReturnCoupleToStage(bool clean);
 
-  WeddingStage stage;
+  WeddingCutscene stage;
 };

@@ -1,5 +1,5 @@
 #pragma once
-#include "client/couples/wedding/wedding_stage.hpp"
+#include "client/couples/wedding/wedding_cutscene.hpp"
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/role.hpp"
 
@@ -33,7 +33,7 @@ class WeddingWindow : public UIWindow {
   void OnTemp(int unread);           // plays the couple's next action
 
  private:
-  WeddingStage stage;
+  WeddingCutscene stage;
   void Play(int clip);
   void ShowLine(int text, unsigned first, unsigned second);
 };

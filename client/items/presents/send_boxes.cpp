@@ -50,7 +50,7 @@ void SendBox::refreshLabels() {
   if (!shopItem) return;
   SetText("Wealth/lab_wealth", Format("+{0}", Price() * globalCfg));
   const std::string tip = Replace(item->Tip, "\\n", "\n");  // the last of its lines may be cut off
-  SetText("lab_tips", std::string(Trim(Prices::SurplusNote(*shopItem, currentNum) + "\n" + tip)));
+  SetText("lab_tips", std::string(Trim(Prices::UnusedPiecesNote(*shopItem, currentNum) + "\n" + tip)));
 }
 
 void SendBox::Announce() {

@@ -18,7 +18,7 @@ class Item : public Object {
   int ID = 0;
   bool Heel = false;
   int Type = 0;     // Qm.BIGTYPE
-  int SubType = 0;  // within the big type; for avatar parts 0 to 6 the RolePart
+  int SubType = 0;  // within the big type; RolePart for avatar parts 0 to 6
   unsigned Level = 0;
   std::string Name;
   std::string Avatar;  // name of its picture and its model

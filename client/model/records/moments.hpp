@@ -15,7 +15,7 @@ void RequireFewPerSecond(const std::vector<std::shared_ptr<Group>>& moments,
   float begin = 0, now = 0;  // start of the counted second; time reached
   std::size_t count = 0;
   for (auto& moment : moments) {
-    now = std::max(now, moment->time);  // early or unordered entries wait for their predecessor
+    now = std::max(now, moment->time);  // entries dated before their predecessor wait for it
     if (now >= begin + 1) begin = now, count = 0;
     if ((count += 1 + ((*moment).*entries).size()) > kMost)  // empty groups count, too
       throw std::runtime_error("too much happens at one time");

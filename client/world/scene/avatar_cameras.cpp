@@ -41,7 +41,7 @@ bool Viewport::IsCovered(const Rect& area) const {
   };
   const Node* own = windowOf(topLeft.get());
   const auto panel = own ? own->Get<Panel>() : nullptr;
-  return panel && IsDrawnIn(area, [&](const Panel& other) {
+  return panel && HasVisibleWidgetIn(area, [&](const Panel& other) {
            const Node* window =
                other.OrderOfContent() > panel->OrderOfContent() ? windowOf(other.node) : nullptr;
            return window && window != own && !beside.contains(window->name);

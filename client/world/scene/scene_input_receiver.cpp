@@ -36,7 +36,7 @@ static bool BelongsToWindow(const Panel& panel) {
 
 bool SceneInputReceiver::ReachesScene(Vector2 screenPoint) {
   const auto top = InterfaceCamera::TopMost(screenPoint);
-  return (!top || top->Get<TouchCheck>()) && !IsDrawnAt(screenPoint, BelongsToWindow);
+  return (!top || top->Get<TouchCheck>()) && !HasVisibleWidgetAt(screenPoint, BelongsToWindow);
 }
 
 void SceneInputReceiver::Tap(Vector2 screenPoint) {

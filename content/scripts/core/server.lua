@@ -79,7 +79,7 @@ function AwaitedAnswer(name, answered, more)
   more = more or {}
   local isHeard = true
   if more.ears then table.insert(more.ears.stops, function() isHeard = false end) end
-  local function hear(news)  -- `news`: the answer's bytes, or if lost, whether it was granted
+  local function hear(news)  -- `news`: the answer's bytes, or if lost, true if granted
     local isLost = type(news) == 'boolean'
     if isLost and news and isHeard and more.findOut then return more.findOut(answered) end
     local answer = isLost and { res = news and 0 or Qm.ret_error_code.ERROR_OPERATE_FAILED } or Messages.Read(name, news)

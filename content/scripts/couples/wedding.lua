@@ -123,7 +123,7 @@ end
 
 local kTipSeconds = 4
 
--- Shows the helpers' and the couple's presents after the wedding, or after the round that they dance by now. Then
+-- Shows the helpers' and the couple's presents after the wedding, or after a round that has begun since. Then
 -- tells the couple of its house.
 function manager:onWeddingStaffRewardRes(stream)
   local thanks, room = body(manager, 'onWeddingStaffRewardRes'), Room.CurrentRoom()
@@ -142,7 +142,7 @@ function WeddingGarden.ShowFireworks(shown)
   if sky then sky:SetActive(shown) end
 end
 
--- The clips of the kiss leave a gap, so each of the couple leans over: how far, and for how many seconds.
+-- The clips of the kiss leave a gap, so each of the couple leans over: how far, and in how many seconds.
 local kLeansOver, kLeansFor = 0.02, 1.5
 local function leanOver(partner, way)
   if not partner then return end

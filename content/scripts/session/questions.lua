@@ -21,7 +21,7 @@ function NoticeMsgMgr:MayAsk()
   return body(NoticeMsgMgr, 'MayAsk')(self)
 end
 
--- Returns the next question. An invitation to a room comes first, since it runs out, but not in another room.
+-- Returns the next question. An invitation to a room comes first, since it runs out; inside a room it waits.
 local function nextOf(notices)
   local kinds, first = NoticeClassName, nil
   for _, kind in ipairs(notices:NoticeMsgDic()) do

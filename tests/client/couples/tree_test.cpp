@@ -163,7 +163,7 @@ TEST_F(LoversTree, ThePartnersProposalsAndBreakupRequestCanBeAnswered) {
   Shot("proposal_panel");
   Tap(kCourting + "recheck/ButtonNo");
   Until("the own panel", [&] { return LoversTreeMgr::Ins().coupleInfo->ringcode == 0; });
-  Seconds(60);  // least time between two proposals
+  Seconds(60);  // minimum time between proposals
   ada.Send<CS_PacketCoupleMarriageReq>([&](auto& request) {
     ring(request);
     request.type = 1;

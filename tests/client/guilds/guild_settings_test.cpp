@@ -177,8 +177,7 @@ TEST_F(GuildSettings, KeepChangesByAnotherOfficer) {
   server.Do([&] {
     KeptGuild().notice = "Purr";
     KeptGuild().needacp = false;
-    Server::Guilds::AddMember(server, number,
-                              NumberOf("Kofimbo"));  // also notifies all members of the changes
+    Server::Guilds::AddMember(server, number, NumberOf("Kofimbo"));  // also notifies members of the changes
   });
   Until("the news", [&] { return manager.MyGuild().notice == "Purr"; });
   Tap(kClose);

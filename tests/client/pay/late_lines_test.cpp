@@ -59,7 +59,7 @@ struct HighLatency : InRoom {
     server.Do([&] { server.between = nullptr; });
     Seconds(1);
   }
-  // Expects the client to report the payment although the answer is lost.
+  // Expects a tip that the payment worked although its answer is lost.
   template <class Request>
   void ExpectPaymentReport(const std::vector<std::string>& buttons,
                            const std::string& words = "That went through after all.") {

@@ -60,7 +60,7 @@ TEST_F(AvatarWindows, TheLevelUpWindowShowsItsRewards) {
   Tap("RoleLevelUpWindow/Board/Ok");
   ExpectOnlyTheSquare("RoleLevelUpWindow");
 
-  Open("RoleLevelUpWindow", {6, std::vector{1, 3, 4}, 40});  // Juno gained five levels in one round
+  Open("RoleLevelUpWindow", {6, std::vector{1, 3, 4}, 40});  // a round took Juno from level 1 to 6
   EXPECT_EQ(count(0) + " " + count(1) + " " + count(2), "9 1250 10");
   Shot("level_up");
   Tap("RoleLevelUpWindow/Board/Reward2");

@@ -1,10 +1,10 @@
-#include "client/couples/wedding/wedding_stage.hpp"
+#include "client/couples/wedding/wedding_cutscene.hpp"
 
 #include "client/model/couples/lovers_tree_mgr.hpp"
 #include "client/world/scene/camera_control.hpp"
 #include "client/world/sound/sound_controller.hpp"
 
-void WeddingStage::PlayMarch() {
+void WeddingCutscene::PlayMarch() {
   auto& sound = SoundController::Instance;
   sound->StopBackground();
   auto song = sound->MusicAudioAccompany();
@@ -13,7 +13,7 @@ void WeddingStage::PlayMarch() {
   song->Play();
 }
 
-void WeddingStage::PlayCameraShots(const std::string& shots) {
+void WeddingCutscene::PlayCameraShots(const std::string& shots) {
   auto& camera = CameraControl::Instance;
   before = camera->Animator()->GetController();
   fieldOfView = camera->MainCamera()->fieldOfView;
@@ -22,7 +22,7 @@ void WeddingStage::PlayCameraShots(const std::string& shots) {
 }
 
 // Restores the room's music and camera.
-void WeddingStage::RestoreMusicAndCamera() {
+void WeddingCutscene::RestoreMusicAndCamera() {
   auto& sound = SoundController::Instance;
   sound->MusicAudioAccompany()->Stop();
   sound->MusicAudioAccompany()->loop = false;

@@ -3,7 +3,7 @@
 #include "engine/base/held.hpp"
 
 // Replaces the room's music and camera for a wedding.
-class WeddingStage {
+class WeddingCutscene {
  public:
   void PlayMarch();
   void PlayCameraShots(const std::string& shots);  // path of an animation controller
