@@ -179,7 +179,7 @@ bool GameServer::MayCharge(Session& player) {
   return (shown == list.number ||
           (release != list.releases.end() && catalogue.readings.latest <= release->second)) &&
          std::ranges::none_of(tableTimes, [](auto& file) {
-           std::error_code none;  // a changed file is part of a new release: values read may be new already
+           std::error_code none;  // changed since loading: the job may have read new values
            const auto time = std::filesystem::last_write_time(file.first, none);
            return !none && time != file.second;
          });

@@ -115,7 +115,7 @@ void ResendGardenCall(Session& player, const MissedMessagesRequested&) {
   Room* room = Weddings::RoomOf(player.server, Couples::Of(player.server, player.usersn));
   if (!room || Rooms::Of(player) == room) return;
   const auto& garden = room->notes.Of<Garden>();
-  const bool hasLostLine = room->invited.contains(player.usersn);  // false if the player left on purpose
+  const bool hasLostLine = room->invited.contains(player.usersn);  // or was invited
   const bool isMissed = garden.married ? hasLostLine && Now() < garden.married + kLongestCeremony
                                        : garden.opener != player.usersn;
   if (isMissed) player.Send<CS_PacketCoupleCreateRoomRes>(InvitationTo(*room));

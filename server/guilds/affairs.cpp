@@ -101,7 +101,7 @@ void Rename(Session& player, const CS_PacketGuildModifyNameReq& request,
   Guilds::TellAll(player.server, place.guild, GUILD_UPDATE_RENAME, player.usersn);
 }
 
-// Badges: the thousands are the kind, the rest is the level. A guild has at most one of each kind.
+// Badge codes: 1000 * kind + level. A guild has at most one badge of each kind.
 
 void AnnounceBadge(Session& player, const Kept::Guild& guild) {
   Raise(player, LooksChanged{});

@@ -41,7 +41,7 @@ struct Invitations {  // guild invitations of the latest minutes
 };
 
 // Tells officers with open invitations that the player joined another guild.
-void TellOtherOfficers(GameServer& server, int number, int usersn) {
+void TellOtherInviters(GameServer& server, int number, int usersn) {
   auto& sent = server.notes.Of<Invitations>().sent;
   for (auto& one : std::vector(sent)) {
     const int other = one.usersn == usersn ? Guilds::Of(server, one.officer) : 0;
@@ -195,7 +195,7 @@ void Guilds::AddMember(GameServer& server, int number, int usersn) {
   mine.level = std::max(mine.level, 1);
   auto& guild = *Find(server, number);
   std::erase(guild.invited, usersn);
-  TellOtherOfficers(server, number, usersn);
+  TellOtherInviters(server, number, usersn);
   auto& member = *guild.members.emplace_back(std::make_shared<Kept::GuildMember>());
   member.usersn = usersn;
   member.duty = kPlain;

@@ -56,8 +56,8 @@ bool MatchesFilter(const ListFilter& shelf, Session& reader, const Kept::Upload&
 }
 
 // Limits each address to half of each page while there are others. Does nothing for up to three pages.
-std::vector<const Recording*> LimitAddressesPerPage(const std::vector<const Recording*>& all,
-                                                    std::size_t homes) {
+std::vector<const Recording*> SpreadRecordingsByAddress(const std::vector<const Recording*>& all,
+                                                        std::size_t homes) {
   constexpr std::size_t kFewPages = 3;
   if (all.size() <= kFewPages * kOnAPage) return all;
   std::vector<std::size_t> seen(homes);
@@ -89,7 +89,7 @@ std::vector<const Recording*> ListRecordings(Session& reader, const ListFilter& 
   if (shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTEST && shelf.mode != MEDIA_INFO_MODE::MEDIA_LASTFRIEND)
     std::ranges::stable_sort(found, std::greater(), [](auto* one) { return one->upload.goals; });
   if (isOwn || IsFriendsList(shelf)) return found;
-  return LimitAddressesPerPage(found, reader.server.notes.Of<Cache>().homes.size());
+  return SpreadRecordingsByAddress(found, reader.server.notes.Of<Cache>().homes.size());
 }
 
 void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSearchMediaRes& answer) {

@@ -22,7 +22,7 @@ int& Purse(GameServer& server, int usersn, MONEYTYPE money) {
   return *purses[static_cast<std::size_t>(money)];
 }
 
-// Mails the part of `amount` that does not fit, as with a full bag, so that callers need not care.
+// Mails the part of `amount` that does not fit, as with a full bag, but drops it if `code` is 0.
 void AddOrMail(GameServer& server, int usersn, int& purse, std::int64_t amount, int code) {
   Require(amount >= 0 && amount <= INT32_MAX, ERROR_OPERATE_FAILED);
   const int fits = static_cast<int>(std::min<std::int64_t>(amount, INT32_MAX - purse));

@@ -137,7 +137,7 @@ void OpenRoomFor(GameServer& server, Place place, const Programme& programme) {
 
 // Free inhabitants that may join rooms hosted by inhabitants. The more players there are, the more stay free
 // to open further rooms.
-int CountCompanions(GameServer& server) {
+int CountFreeCompanions(GameServer& server) {
   constexpr int kFew = 4, kMostHosts = 10;
   const auto people = static_cast<int>(std::ranges::count_if(
       server.Players(), [](Session* player) { return !player->isInhabitant && player->channel; }));
@@ -157,7 +157,7 @@ void CallOneInhabitant(Room& room) {
 // earlier.
 bool CanSpareInhabitants(Room& room) {
   GameServer& server = room.server;
-  if (Occupants(room).programme && room.TeamsAreFair()) return CountCompanions(server) > 0;
+  if (Occupants(room).programme && room.TeamsAreFair()) return CountFreeCompanions(server) > 0;
   if (Inhabitants::CountFree(server) > kLastOnes) return true;
   const std::string home = server.accounts.LastAddressOf(room.info.mastersn);
   return std::ranges::none_of(Rooms::All(server), [&](Room* other) {
@@ -169,7 +169,7 @@ bool CanSpareInhabitants(Room& room) {
 // Without players, inhabitants gather only while many are free, and leave when few are.
 int CountWantedWithoutPlayers(Room& room, int company) {
   constexpr int kFew = 3, kMany = 8;
-  const int companions = CountCompanions(room.server);
+  const int companions = CountFreeCompanions(room.server);
   if (companions < kFew) return 1;  // the master
   return companions < kMany ? std::min(company, static_cast<int>(room.DancerSlots().size())) : company;
 }

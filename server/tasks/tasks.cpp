@@ -236,7 +236,7 @@ void BeginVisit(Session& player, const Occasion&) {
   player.After(0, [](Session& player) { UpdateRedDots(player.server, player.usersn); });
 }
 
-void BeginDay(Session& player, const NewDay&) { UpdateRedDots(player.server, player.usersn); }
+void UpdateRedDotsOnNewDay(Session& player, const NewDay&) { UpdateRedDots(player.server, player.usersn); }
 
 void EndVisit(Session& player) {
   if (!player.notes.Of<Visit>().began) return;
@@ -253,7 +253,7 @@ const Handlers kTasks{Answer(DescribeDaily),
                       Answer(ClaimOnlineGift),
                       Answer(BuyPlan),
                       Answer(CountAppRating),
-                      When(BeginDay),
+                      When(UpdateRedDotsOnNewDay),
                       OnPlayerLeaving(EndVisit),
                       When<MissedMessagesRequested>(BeginVisit),
                       When<Square::Arrived>(BeginVisit)};

@@ -113,7 +113,7 @@ void HornWindow::onItemShopBuyRes(const Bytes& ms) {
   SCRIPTED(HornWindow, onItemShopBuyRes, ms);
   const auto answer = Message::Read<CS_PacketItemShopBuyRes>(ms);
   const bool isGranted = purchase.IsGranted(ms);
-  if (purchase.IsOnItsWay()) return;             // another purchase is pending
+  if (purchase.IsOnItsWay()) return;             // answers another purchase
   if (!isGranted && !answer->shopbatch) return;  // request lost: the player may retry
   if (isGranted) {
     GameNetHandler::Instance().GetSelfUserInfoReq();

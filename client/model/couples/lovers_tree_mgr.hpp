@@ -41,7 +41,7 @@ class LoversTreeMgr : public Singleton<LoversTreeMgr>, public Ears {
   std::vector<std::shared_ptr<Qm::PacketRankInfo>> coupleRanking;
   std::vector<std::shared_ptr<Qm::PacketWeddingRoomInfo>> weddingRoomInfoList;
   std::vector<Gain> redPacketGains;                       // oldest first
-  Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // letter of the rose on the screen
+  Held<Qm::CS_PacketCoupleConfessionRes> currentConfess;  // love letter shown as a rose
   AwaitedAnswer letter, blessing;  // last one sent, until answered, even if its window has closed
 
   LoversTreeMgr();

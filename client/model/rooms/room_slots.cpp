@@ -124,7 +124,7 @@ void Room::KickOutRoomRes(const Bytes& ms) {
   LogInfo("Room KickOutRoomRes:" + kickOutName);
   if (IsSelf(SlotID(notice->slot))) {
     const bool isGarden = Is(ROOMKIND::ROOMKIND_WEDDING) || Is(ROOMKIND::ROOMKIND_VIP_WEDDING);
-    isPutOut = !isGarden || !notice->bySystem;  // a wedding's end would close a box, so a tip tells it
+    isPutOut = !isGarden || !notice->bySystem;  // shows a tip after a wedding: boxes would be closed
     if (!isPutOut)
       TopUI::Instance().ShowTip(kWeddingIsOver);
     else if (anchorInfo && notice->bySystem)
