@@ -21,6 +21,7 @@ extern "C" void __sanitizer_malloc_hook(const volatile void* memory, std::size_t
   madvise(reinterpret_cast<void*>(aligned), begin + size - aligned, MADV_HUGEPAGE);
 }
 
-// The graphics driver is already unloaded when leaks are counted, so its leaks lie in an "unknown module".
+// Leaks of the graphics driver do not count. Older drivers are unloaded before leaks are counted, so theirs
+// lie in an "unknown module".
 extern "C" const char* __lsan_default_suppressions();
-extern "C" const char* __lsan_default_suppressions() { return "leak:<unknown module>"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:<unknown module>\nleak:libgallium"; }
