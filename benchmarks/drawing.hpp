@@ -23,6 +23,6 @@ class SoftwareWindow {
   static double FrameMilliseconds(const std::function<void()>& frame);  // the median, in the thread's time
 };
 
-double ThreadMilliseconds();  // of this thread, so far: what else the machine does is left out
+double ThreadMilliseconds();  // processor time of this thread so far, unaffected by other programs
 double ThreadMilliseconds(const std::function<void()>& run);
-std::size_t Allocations();  // of this thread, so far
+std::size_t Allocations();  // number of allocations by this thread so far

@@ -46,7 +46,7 @@ struct Chat : MeasuredGame {
   static void Choose(ChatWindow::Tab tab) {
     InterfaceCamera::Click(ChatWindow::instance->channelButton.at(tab).get());
     World::Frame(kFrame);
-    Screen::DrawCalls();  // which paints
+    Screen::DrawCalls();  // paints the frame
   }
   static void CheckFull() {
     const auto& items = ChatWindow::instance->chatListUI->chatItemList;

@@ -5,7 +5,7 @@
 #include "tools/journey/claw_player.hpp"
 #include "tools/live/live_game.hpp"
 
-BENCH(claw_frame, "ms") {  // of a grab in a full machine
+BENCH(claw_frame, "ms") {  // slowest frame of a grab in a full machine
   const auto home = std::filesystem::temp_directory_path() / Format("claw_bench_{0}", getpid());
   double slowest = 0;
   {

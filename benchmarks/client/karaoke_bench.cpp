@@ -17,9 +17,9 @@
 
 namespace {
 
-constexpr int kSong = 20027;  // it has the most notes
+constexpr int kSong = 20027;  // the song with the most notes
 
-struct Studio {  // and the real clock and devices for whoever measures next
+struct Studio {  // restores the real clock and devices at its end
   Studio() {
     std::filesystem::remove_all(kHome);
     lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));
@@ -33,7 +33,7 @@ struct Studio {  // and the real clock and devices for whoever measures next
   std::shared_ptr<AudioClip> lead;
 };
 
-double ProcessorSeconds() {  // of all threads
+double ProcessorSeconds() {  // processor time of all threads
   timespec time{};
   clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;

@@ -29,7 +29,7 @@ BENCH(own_recordings_open, "ms") {
       auto open = [] {
         constexpr double kFrame = 1.0 / 60;
         Qm::UIManager::OpenWindow("MuseumWindow");
-        World::Frame(kFrame);  // its tabs tell which one is on
+        World::Frame(kFrame);  // the selected tab reports itself a frame later
       };
       const double seconds = SecondsOf(open, 1);
       const auto list = Qm::UIManager::GetWindow<MuseumWindow>()->tableScrollView;

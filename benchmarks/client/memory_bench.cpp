@@ -45,7 +45,7 @@ constexpr const char* kWindows = R"(
   TaskWindow ActivityNewWindow WonderfulActivities SevenBatWindow DailySign DynamicActivityWindow
   SysSet GMWindow)";
 
-struct Devices {  // and the real ones for whoever measures next
+struct Devices {  // restores the real devices at its end
   Devices() {
     constexpr int kRate = 44100;
     auto hum = AudioClip::Create("hum", kRate, 1, kRate);

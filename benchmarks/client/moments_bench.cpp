@@ -45,7 +45,7 @@ struct Evening : MeasuredGame {
   }
 
   Moments moments;
-  double* longest = nullptr;  // of the present one
+  double* longest = nullptr;  // longest frame of the current moment
   double since = 0;
   bool isLoading = false;
 };

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int kHardestSong = 20026, kHard = 3;
-constexpr double kSixtieth = 1.0 / 60;  // of a second: the players of tests have slower frames
+constexpr double kSixtieth = 1.0 / 60;  // seconds per frame; tests use longer frames
 
 struct Round : MeasuredGame {
   Round(int mode, bool draws) : MeasuredGame(draws) {
@@ -32,7 +32,7 @@ struct Round : MeasuredGame {
     return SecondsOf([] { World::Frame(kSixtieth); }, 1) * 1000;
   }
 
-  double Start() {  // its longest frame
+  double Start() {  // returns the longest frame
     constexpr int kMostFrames = 5000;
     Room::StartGameReq(0);
     double longest = 0;

@@ -42,8 +42,8 @@ struct Square : MeasuredGame {
   }
 
   struct Figures {
-    double milliseconds = 0, allocations = 0;  // of the mean frame
-    double calls = 0, triangles = 0;           // the most
+    double milliseconds = 0, allocations = 0;  // mean per frame
+    double calls = 0, triangles = 0;           // highest of any frame
   };
   Figures Measure() {
     Screen::Shot();  // shaders are compiled and the scenery's shadow is drawn
@@ -55,7 +55,7 @@ struct Square : MeasuredGame {
       const std::size_t before = Allocations();
       figures.milliseconds += ThreadMilliseconds([&] {
         World::Frame(kFrame);
-        figures.calls = std::max<double>(figures.calls, Screen::DrawCalls());  // which paints
+        figures.calls = std::max<double>(figures.calls, Screen::DrawCalls());  // paints the frame
       });
       figures.allocations += static_cast<double>(Allocations() - before);
       figures.triangles = std::max(figures.triangles, static_cast<double>(IdleCard::triangles));

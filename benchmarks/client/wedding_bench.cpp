@@ -5,7 +5,7 @@
 #include "server/player/players.hpp"
 #include "tools/live/wedding_day.hpp"
 
-BENCH(wedding_frame, "ms") {  // of a ceremony by night, before as many guests as find a place
+BENCH(wedding_frame, "ms") {  // slowest frame of a ceremony by night before a full house
   const auto home = std::filesystem::temp_directory_path() / Format("wedding_bench_{0}", getpid());
   double slowest = 0;
   {

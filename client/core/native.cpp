@@ -65,7 +65,7 @@ void ExcuNativeInterface::Excu(std::string str) {
   if (found == waiting.end()) return;
   auto callback = found->second.callback;
   bool stays = reply.count("lifetime") && reply["lifetime"] != "once";
-  struct Removal {  // its destructor runs even if the callback fails
+  struct Removal {  // removes the callback, even if it fails
     int operation;
     bool stays;
     ~Removal() {

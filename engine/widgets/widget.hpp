@@ -46,14 +46,14 @@ class Widget : public Component, public Fadeable, public DrawingParent {
   virtual void MakePixelPerfect() {}  // resizes it to its picture's size
 
   const Color& GetColor() const { return color; }
-  void SetColor(Color value);  // its alpha fades the widgets below, too
+  void SetColor(Color value);  // alpha also fades child widgets
   float Alpha() const { return color.a; }
   float GetAlpha() const override { return color.a; }
   void SetAlpha(float alpha) override;
   Color GetTint() const override { return color; }
   void SetTint(Color value) override { SetColor(value); }
   bool FadesChildren() const override { return true; }
-  float FinalAlpha() const;  // its alpha times those of all parents
+  float FinalAlpha() const;  // product of the alphas of this widget and its parents
 
   int Depth() const { return depth; }  // higher is in front, among siblings
   void SetDepth(int value);
@@ -79,7 +79,7 @@ class Widget : public Component, public Fadeable, public DrawingParent {
   Maybe<Panel> GetPanel() const;
   void AttachToPanel();                        // finds or creates the panel
   void Invalidate(bool withChildren = false);  // updates panel, alpha and geometry in this frame
-  void MarkChanged() { changed = true; }       // its geometry will be rebuilt
+  void MarkChanged() { changed = true; }       // rebuilds the geometry before the next drawing
   const std::shared_ptr<Material>& GetMaterial() const { return material; }
   virtual void SetMaterial(std::shared_ptr<Material> value);
   CallbackList<> onSizeChanged;

@@ -16,6 +16,6 @@ void AnnounceWithBanner(GameServer& server, Qm::HENGFU_TYPE kind, const std::str
 // Appends a banner to the queue; they are shown one at a time. Returns the number ahead of it.
 int QueueBanner(GameServer& server, std::shared_ptr<Qm::CS_PacketChatHengfuRes> banner);
 int CountBanners(GameServer& server);                       // current one included
-std::vector<int> WaitingBannerSenders(GameServer& server);  // of all but the current one; 0: the system
+std::vector<int> WaitingBannerSenders(GameServer& server);  // without the current one's; 0: the system
 
 }  // namespace Server::Crier

@@ -19,7 +19,7 @@ class Catalogue {
   Maybe<const Qm::CatalogueItem> Item(int code) const;
   Maybe<const Qm::CatalogueOffer> Offer(int shopID) const;
   Maybe<const Qm::CatalogueOffer> OfferOf(int code) const;      // the offer whose price clients show
-  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // of one BIGTYPE, sorted by code
+  std::vector<const Qm::CatalogueItem*> Items(int type) const;  // all items of a BIGTYPE, sorted by code
   int Value(const std::string& name) const;                     // in GlobalConfig; throws if missing
   int Divisor(const std::string& name) const;                   // like Value; also throws below 1
   bool IsStarterItem(int code) const;                           // a new character may choose it

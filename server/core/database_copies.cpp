@@ -44,7 +44,7 @@ void SetLatestFileTime(const std::string& file, const std::string& database) {
 }
 
 struct LastCopy {
-  int day = DayOf(Now());  // of the latest copy: the store makes one at startup
+  int day = DayOf(Now());  // day of the latest copy; the store makes one at startup
 };
 
 void CopyAtMidnight(GameServer& server) {

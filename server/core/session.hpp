@@ -18,7 +18,7 @@ class FeatureStates {
  public:
   template <class T>
   T& Of() {
-    static char kind;  // its address is the key
+    static char kind;  // the address of `kind` is the key of T
     auto& one = all[&kind];
     if (!one) one = std::make_shared<T>();
     return *static_cast<T*>(one.get());
@@ -40,7 +40,7 @@ class Session : public std::enable_shared_from_this<Session> {
   int room = 0;      // 0: none
   std::string host;  // address at which the client reaches the server, if known
   bool isInhabitant = false;
-  std::int64_t number = 0;  // of the current request; 0 for none
+  std::int64_t number = 0;  // number of the current request; 0: none
   FeatureStates notes;
 
   template <class Record>

@@ -224,7 +224,7 @@ void Karaoke::Start(Room& room, Session& player, const CS_PacketGameStartReq&) {
   TellQueue(room);  // syncs the queue of clients that still show results
   auto push = Message::New<CS_PacketGameStartRes>();
   push->gamemode = static_cast<int>(room.info.gamemode);
-  push->randseed = push->randnotes = serial;  // by which clients recognise the song after a reconnect
+  push->randseed = push->randnotes = serial;  // clients recognise a repeated start by these
   Rounds::TellReliably(room, push);
   const double over = Time::Real() + song->duration;
   room.After(song->duration + kBeyondSong,

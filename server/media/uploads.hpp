@@ -74,7 +74,7 @@ inline bool IsRecording(const Kept::Upload& upload) {
 void CheckUpload(Session& owner, const std::string& address, const Kept::Upload& upload);
 int Add(Session& owner, Kept::Upload upload, TemporaryFile& file);
 void Delete(Session& owner, int id);
-int AddBundled(Session& owner, const Kept::Upload& upload);  // its file is in the server's content
+int AddBundled(Session& owner, const Kept::Upload& upload);  // for a file in the server's content
 std::string UrlFor(Session& reader, int id);
 std::string PublicUrl(GameServer& server, int id);  // uses options.address
 

@@ -18,7 +18,7 @@ struct Programme {
 
 struct Programmes {
   Programmes(std::initializer_list<Programme> programmes);
-  // One of each kind first, then the rest: when inhabitants are scarce, only the first rooms are kept open.
+  // Lists one room of each kind before others: if there are few inhabitants, only the first rooms stay open.
   static const std::map<std::pair<int, Qm::ROOMKIND>, Programme>& All();
 };
 

@@ -27,7 +27,7 @@ enum class Deed {
   Buy = 11,
   SpendDiamond = 12,
   SignIn = 13,
-  Level = 14,  // its total is the player's level
+  Level = 14,  // the total is the player's level
   DanceWithFriend = 15,
   SingWithFriend = 16,
   GiveFriendPresent = 17,

@@ -1070,7 +1070,7 @@ TEST_F(ReleaseJourney, ANewShopClosesOnAPriceChangeButOtherWindowsStay) {
   ExpectErrors("burnt");
   Lua("BakeryWindow = class(WindowScript) function BakeryWindow:OnClose() error 'burnt' end");
   Lua("Qm.UIManager.OpenWindow('BakeryWindow', {})");
-  Lua("Qm.UIManager.OpenWindow('InputVideoReviewWindow', {})");  // its gem smileys are not prices
+  Lua("Qm.UIManager.OpenWindow('InputVideoReviewWindow', {})");  // shows gem smileys, but no prices
   Lua("Qm.UIManager.OpenWindow('PersonalBriefWindow', {})");
   auto person = UIManager::GetWindow("PersonalBriefWindow");
   for (Label* label : person->Root->AllInChildren<Label>())

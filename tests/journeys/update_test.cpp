@@ -108,7 +108,7 @@ class UpdateJourney : public testing::Test {
       return std::pair(manager.LoadedAssetBundles(),
                        World::Find("NormalUI")->AllInChildren<Component>().size());
     };
-    constexpr int kNextSong = 1;  // one more file, if another song starts meanwhile
+    constexpr int kNextSong = 1;  // the background music may load another song file
     const auto [filesBefore, partsBefore] = visit(4);
     EXPECT_GT(filesBefore, 0) << "those of the open window stay";
     const auto [files, parts] = visit(100);

@@ -305,7 +305,7 @@ TEST_F(Hostile, TheDataOfANewCharacterIsChecked) {
                      {"G.M. 2"},
                      {"Admin Lisa"},
                      {"Tamboree"},
-                     {"Tаmb0ree 2"},  // its first a is Cyrillic
+                     {"Tаmb0ree 2"},  // the first "a" is Cyrillic
                      {"【News】"},
                      {"Nevvs"},
                      {"Grn"},  // reads as "Gm"
@@ -374,7 +374,7 @@ TEST(Nicks, ThatLookAlikeHaveOneOwner) {
 
 TEST(OldNicks, CannotBeTakenByLookalikes) {
   Time::Turn(0);
-  const std::string file = Device::persistentPath + "/nicks.db", nick = "Мilou";  // its M is Cyrillic
+  const std::string file = Device::persistentPath + "/nicks.db", nick = "Мilou";  // the "M" is Cyrillic
   {
     GameServer server({.database = file});
     Guest old(server, nick);

@@ -10,7 +10,7 @@ class Svg {
  public:
   explicit Svg(std::string text);
   int width = 0, height = 0;
-  std::string_view Attribute(std::string_view name) const;  // of the root element
+  std::string_view Attribute(std::string_view name) const;  // attribute of the root element
   Picture Draw(double scale) const;
 
  private:

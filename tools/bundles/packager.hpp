@@ -22,7 +22,7 @@ class Packager {
  public:
   using Path = std::filesystem::path;
   struct Settings {
-    std::string version = "18.1";  // of the client's code
+    std::string version = "18.1";  // version of the client's code
     std::string versionText = "1";
     std::string bundleKey = "ribbon";  // no secret: it is shipped with the bundles
     std::int64_t packedSize = 8 << 20;

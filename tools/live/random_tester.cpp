@@ -12,8 +12,8 @@ using Move = Sight::Move;
 
 constexpr double kGlance = 0.4;  // seconds after a move, for opening windows
 constexpr double kOuting = 90;   // seconds away from the start before it looks for the way back
-constexpr int kWhim = 8;         // one move in eight ignores known ways
-constexpr int kCalm = 6;         // one tap in six is double
+constexpr int kWhim = 8;         // one in so many moves ignores known paths
+constexpr int kCalm = 6;         // one in so many taps is a double tap
 constexpr std::size_t kTrail = 60;
 constexpr const char* kRepair = "LaunchWindow/Repair";  // never tapped: it restarts the program
 

@@ -15,7 +15,7 @@ class RandomTester {
   std::function<std::string()> fault;  // asked after each move: any text but "" ends the stroll
 
   std::string RecentMoves() const;               // up to 60 moves since the start was last seen
-  std::vector<std::string> SeenScreens() const;  // their names
+  std::vector<std::string> SeenScreens() const;  // names of all screens seen
 
   // Limits, in seconds of game time.
   double longestWait = 60;    // with no move possible

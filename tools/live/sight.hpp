@@ -6,7 +6,7 @@ struct Sight {
   struct Move {
     enum Kind { Tap, Drag, Type, Watch } kind = Tap;
     std::string name;  // "tap BagWindow/Page/Choice"; cells of a list share it
-    std::string path;  // of the object; differs between the cells
+    std::string path;  // the object's path, unique for each cell of a list
     Vector2 point{0};
   };
   static Sight Now();

@@ -27,6 +27,6 @@ class Places {
 
   Build& build;
   nlohmann::json index;
-  std::vector<std::pair<std::string, const nlohmann::json*>> scenes;  // of the selected model
+  std::vector<std::pair<std::string, const nlohmann::json*>> scenes;  // scenes of the selected model
   std::map<std::string, std::string> ends;                            // by clip: "loops" or "ends"
 };

@@ -16,7 +16,7 @@ namespace {
 
 // Removes the comments of scripts and templates, but keeps the line numbers.
 std::string WithoutComments(std::string text) {
-  char quote = 0;  // of the string around `at`, or 0: strings hold no comments
+  char quote = 0;  // quote that began the string around `at`; 0: outside strings
   for (std::size_t at = 0; at < text.size(); ++at) {
     if (quote) {
       if (text[at] == '\\')

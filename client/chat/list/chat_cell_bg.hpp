@@ -38,7 +38,7 @@ class ChatCellBgs : public LuaBehaviour {
   void SetFlip(bool flip);
   // Fits skin `id` around `content`, whose origin is at its upper left.
   void Surround(Node* content, int id, Vector2 size);
-  Rect BoundsIn(const Node* space) const;  // of the visible skin, without decorations
+  Rect BoundsIn(const Node* space) const;  // bounds of the visible skin, without decorations
 
   bool _flip = false;
   int _depth = 0, _curshowid = kNone;

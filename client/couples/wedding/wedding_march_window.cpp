@@ -72,7 +72,7 @@ Role* MakePartnerAvatar(int which, const char* controller) {
   Role* role = MakeAvatarCopy(person);
   role->RemovePart(IndependentPart::Wing);
   role->RemovePart(IndependentPart::Shoulder);
-  role->SetPosition(Vector3(0));  // their clips end at the garden's origin, the couple's place
+  role->SetPosition(Vector3(0));  // clips of the march end at the garden's origin
   role->node->SetLocalAngles(Vector3(0));
   SetAnimations(*role, controller);
   role->RemoveToMuchPart(IndependentPart::Ring);

@@ -184,7 +184,7 @@ void BubbleDanceController::JudgeHold(LongNote& note) {
   }
   const int ticks = static_cast<int>(-LinesUntilDue(note.startLine) / kLinesPerTick);
   if (ticks <= note.judgeNum) return;
-  ++note.judgeNum;  // one tick per frame; later frames catch up
+  ++note.judgeNum;  // scores at most one tick per frame; later frames score the rest
   m_LongNote[note.touchID].get() == &note ? Score(DS_Perfect, note.noteObj) : LongNotesMissed(&note);
 }
 

@@ -112,7 +112,7 @@ class DanceController : public LuaBehaviour {
   class TouchTimeScope {
    public:
     TouchTimeScope(DanceController& notes, double realTime);
-    explicit TouchTimeScope(DanceController& notes);  // of the touch that the interface is handling, if any
+    explicit TouchTimeScope(DanceController& notes);  // uses the time of the touch being handled, if any
     TouchTimeScope(const TouchTimeScope&) = delete;
     ~TouchTimeScope() { std::tie(notes.m_JudgeLine, notes.m_MusicTime) = before; }
 

@@ -153,8 +153,7 @@ function WeddingRoomPlayerItem:SetInfo(info, index)
   self._redPackets:SetActive(index >= kCouple and isHost(Room.CurrentRoom()))
 end
 
--- Updates the buttons when the couple's record comes: a married couple has no wedding to begin, and red packets
--- that the player has received wait behind a button.
+-- Updates the buttons, which depend on whether the couple is married and on received red packets.
 function WeddingWaitingWindow:onCoupleChange(pars)
   body(WeddingWaitingWindow, 'onCoupleChange')(self, pars)
   local tag = pars and pars[1]

@@ -6,7 +6,7 @@ local kWaitsForOthers, kUnreadableSteps, kNoSong, kNewSong = 814000, 814002, 814
 
 local FRAMES_PER_SECOND = 60
 USUAL_MUSIC_OFFSET = 0.08
-local LESSON, LESSON_MUSIC = 30000, 'MusicBg/100.mp3' -- its music loops, since a lesson stops at every note
+local LESSON, LESSON_MUSIC = 30000, 'MusicBg/100.mp3' -- the lesson stops at every note, so its music loops
 local QUIET_WAIT = 1 -- seconds before the screen says that it waits; the server ends the wait
 
 local function seatDancers(game, room)

@@ -70,7 +70,7 @@ GlobalConfig.Tune {
   ROOM_START_TIME_1 = 10, ROOM_START_TIME_2 = 10, ROOM_START_TIME_3 = 10,
   ROOM_START_TIME_4 = 15, ROOM_START_TIME_5 = 40,
   KARAOKE_STAGE = 3,  -- built for singing: it has no marks and camera moves for a dance
-  MOUNT_INVITATION_DISTANCE = 20,  -- of two players, in fifths of a unit
+  MOUNT_INVITATION_DISTANCE = 20,  -- maximum distance between two players, in fifths of a unit
   REFUSE_INVITE_MOUNTS_CD = 60, KICK_MOUNTS_RIDE_CD = 60,
   LEISURE_ROOM_EXP = 5, LEISURE_ROOM_TIME_CD = 60,  -- XP for staying in company; seconds from one to the next
 }

@@ -5,7 +5,7 @@ RoomSpots = {}
 local spots = Qm.SOCIAL_ROOM_POS
 local kNowhere, kAhead = Vector3(0, 0, 0), Vector3(0, 0, 1)
 local kCarouselClip = 'models/places/scenes/community/Take 001.anim'
-local kCycleSeconds, kDegreesPerStep = 2, 13  -- of a swing
+local kCycleSeconds, kDegreesPerStep = 2, 13  -- a swing's period, and its angle per speed step
 local kSides, kBodyWidth = { Vector3(1, 0, -0.5), Vector3(-1, 0, -0.5), Vector3(0, 0, -1), Vector3(0, 0, 1) }, 0.5
 
 function RoomSpots.Use(room, seat)

@@ -60,7 +60,7 @@ end)
 local open = body(SocialRoomWindow, 'OnOpen')
 function SocialRoomWindow:OnOpen(pars)
   local room = Room.CurrentRoom()
-  if secondsLeft(room) == 0 then room.TumblersUsnLst = {} end  -- their time ended while the window was closed
+  if secondsLeft(room) == 0 then room.TumblersUsnLst = {} end  -- the time ended while the window was closed
   open(self, pars)
   Tumblers.Show(room)
 end

@@ -24,5 +24,5 @@ Texts.Add('en', {
   [8050] = 'Karaoke',
 })
 
-local SPEEDS, FASTEST = 126, 10 -- of falling notes
+local SPEEDS, FASTEST = 126, 10 -- text before "speed 1" of falling notes; highest speed
 for speed = 1, FASTEST do Texts.Add('en', { [SPEEDS + speed] = 'speed ' .. speed }) end

@@ -97,7 +97,7 @@ end
 
 function GoToWishWindow:OnClose()
   self.isOpen, self.isHeld, self.isSpeaking = false, false, false
-  Qm.UIManager.CloseWindow 'ChatRecordWindow'  -- its recording would have no receiver
+  Qm.UIManager.CloseWindow 'ChatRecordWindow'  -- a recording would have no receiver
 end
 
 -- Records a spoken wish for as long as the button is held.

@@ -20,4 +20,4 @@ end
 -- Hooks that this game has no use for.
 function Overlook:ServerTimerAcount() end    -- the client keeps the server's time by its own clock
 function UserNameBoard:OnLingwu() end        -- nothing raises MA_LingWu
-function TopTouchEffect:onAppResetTest() end -- its key, "=", is one that players type
+function TopTouchEffect:onAppResetTest() end -- players type "=", the key that would reset

@@ -47,7 +47,7 @@ TEST_F(Tables, TableKeysAreTypedAndAcceptScriptNumbers) {
   ExpectErrors("has key:7");
   DataHash<Qm::SceneInfo> scenes("id");
   ASSERT_TRUE(scenes.LoadList({SceneRow(7, "Pier"), SceneRow(2, "Roof"), SceneRow(7, "Other pier")}));
-  EXPECT_EQ(scenes.Count(), 2);  // of rows with the same key, the first counts
+  EXPECT_EQ(scenes.Count(), 2);  // a repeated key does not count
   EXPECT_EQ(scenes[7]->name, "Pier");
   EXPECT_EQ(scenes[std::int64_t{7}]->name, "Pier");
   EXPECT_EQ(scenes[(std::int64_t{1} << 32) + 2]->name, "Roof");  // only the low 32 bits of a key count
