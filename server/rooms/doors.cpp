@@ -42,7 +42,10 @@ int FirstRoomNumberFor(Session& player) {
   return rooms < kRoomsInFront ? 1 : kBehind;
 }
 
-void Rejoin(Room& room, Session& player) {
+// A client that has restarted cannot continue the round. A client that was only offline enters with kLocked.
+void Rejoin(Room& room, Session& player, const std::string& password) {
+  const bool hasRestarted = password != kLocked && room.sessions[room.SlotOf(player.usersn)] != &player;
+  if (hasRestarted) Rounds::GiveUp(room, player);
   room.sessions[room.SlotOf(player.usersn)] = &player;
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);
@@ -54,7 +57,7 @@ void Create(Session& player, const CS_PacketRoomCreateReq& request, CS_PacketRoo
   auto& rules = RoomKind::Of(request.roomkind);
   if (rules.open) {
     Room& own = rules.open(player, request);
-    if (!Rooms::Of(player)) Rejoin(own, player);  // back to the kept seat
+    if (!Rooms::Of(player)) Rejoin(own, player, request.passwd);  // back to the kept seat
     return void(answer.roominfo = Rooms::Info(own));
   }
   const bool isVip = Players::Base(player.server, player.usersn).vip > 0;
@@ -119,7 +122,7 @@ void Enter(Session& player, const CS_PacketRoomEtnerReq& request, CS_PacketRoomE
   Room* room = request.roomno ? Rooms::Find(player.server, request.roomno) : RoomKind::OpenOnEntry(player);
   Require(room && room->place.gameServer == player.gameServer, ERROR_ROOMENTER_FIELD_NOT_EXIST);
   if (room->SlotOf(player.usersn) >= 0)
-    Rejoin(*room, player);
+    Rejoin(*room, player, request.passwd);
   else
     Join(*room, player, request.passwd);
   answer.roominfo = Rooms::Info(*room);

@@ -331,6 +331,15 @@ void Rounds::RemoveDancer(Room& room, int usersn) {
   BeginOrEnd(room);
 }
 
+void Rounds::GiveUp(Room& room, Session& player) {
+  if (room.info.state != FIELD_STATE_PLAYING) return;
+  auto& dancers = RoundOf(room).dancers;
+  const auto dancer = dancers.find(player.usersn);
+  const bool dances = dancer != dancers.end() && !dancer->second.finished;
+  if (dances || RoomKind::Of(room).finish) Finish(room, player, {});
+  room.notes.Of<Latest>().push.erase(player.usersn);
+}
+
 void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {
   for (auto& slot : room.slots)
     if (slot->baseinfo) SendReliably(room, slot->baseinfo->usersn, push);

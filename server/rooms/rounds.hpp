@@ -16,6 +16,7 @@ const Qm::ChartOutline* FindChart(GameServer& server, int song, int mode, int di
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
 void EndNow(Room& room);  // ends the round, if one runs; scores count
 void RemoveDancer(Room& room, int usersn);
+void GiveUp(Room& room, Session& player);  // for a dancer or singer; has no effect while the round loads
 void TellReliably(Room& room, std::shared_ptr<Message> push);  // ResendLatest sends it again
 void ResendLatest(Session& player);  // sends the start or results again: a dead connection may have lost them
 

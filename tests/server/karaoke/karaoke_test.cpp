@@ -194,6 +194,22 @@ TEST_F(KaraokeRules, TheRoomContinuesWhenTheSingerLeavesOrFallsSilent) {
   EXPECT_TRUE(ListQueue().empty());
 }
 
+TEST_F(KaraokeRules, ARestartedClientMayListenToTheSongButNotContinueIt) {
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
+  Queue(ada, kSong);
+  Start(ada);
+  ben.Heard<CS_PacketGameStartRes>();
+  for (Guest* guest : {&ben, &ada}) {
+    EXPECT_EQ(Info().state, FIELD_STATE::FIELD_STATE_PLAYING);
+    Disconnect(*guest);
+    Reconnect();
+    EXPECT_EQ(Enter(*guest, ""), ERROR_NONE);
+  }
+  EXPECT_TRUE(ben.Heard<CS_PacketGameStartRes>().empty()) << "it would load the stage twice";
+  EXPECT_EQ(Info().state, FIELD_STATE::FIELD_STATE_WAIT);
+  EXPECT_EQ(cleo.Heard<CS_PacketGameEndRes>().size(), 1u);
+}
+
 TEST_F(KaraokeRules, ASongEndsByItselfSoonAfterItsLength) {
   OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);  // `kSong` lasts 83 seconds
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);

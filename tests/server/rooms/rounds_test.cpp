@@ -197,7 +197,7 @@ TEST_F(Rounds, ADisconnectedDancerMayReturnToTheRound) {
   ReportLoaded(ben);
   Seconds(3);
   Reconnect();
-  EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
+  EXPECT_EQ(Enter(ada, Server::kLocked), ERROR_NONE);
   EXPECT_EQ(ada.Heard<CS_PacketGameSyncRes>().size(), 1u) << "what she missed";
   Hit(ada, {PERFECT});
   Finish(ben);
@@ -216,8 +216,17 @@ TEST_F(Rounds, AReconnectedDancerGetsTheResultsEvenAfterARepeatedEnd) {
   ada.Heard<CS_PacketGameEndRes>();
   Disconnect(ada);
   Reconnect();
-  Enter(ada, "");
+  Enter(ada, Server::kLocked);
   EXPECT_EQ(ada.Heard<CS_PacketGameEndRes>().size(), 1u);
+}
+
+TEST_F(Rounds, NobodyWaitsForADancerWhoseClientHasRestarted) {
+  for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
+  Disconnect(ada);
+  Reconnect();
+  EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
+  Finish(ben);
+  EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
 TEST(Tally, GradesAndStarsDependOnTheWholeChart) {
