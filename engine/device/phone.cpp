@@ -160,7 +160,13 @@ void DesktopPhone::Function(const std::string& text) {
     // Uses `samplePicture` once. Large photos take a second, so this runs in the background.
     const std::string file = type == "CutPhoto" ? command["srcfilepath"] : std::exchange(samplePicture, {});
     return RunInBackground([file, command]() mutable {
-      Files::Write(Files::Join(command["filefloder"], command["filename"]), FitPhoto(file, command));
+      const std::string kept = Files::Join(command["filefloder"], command["filename"]);
+      try {
+        Files::Write(kept, FitPhoto(file, command));
+      } catch (const std::exception& fault) {
+        LogWarning(fault.what());
+        Files::Write(kept, "");  // works on a full disk, too, and tells the game that there is no picture
+      }
       DeliverReply(Json(command).Write());
     });
   } else if (type == "QuitApp") {

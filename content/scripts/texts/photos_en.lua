@@ -9,7 +9,7 @@ Texts.Add('en', {
   photo_camera = 'Camera',
   photo_gallery = 'Pictures',
   photo_square = 'Square',
-  photo_no_picture = 'That is no PNG or JPEG picture, or it is too large.',
+  photo_no_picture = 'It is no PNG or JPEG picture, it is too large, or this device is full.',
   photo_album = 'Album',
   photo_add = 'Add a photo',
   photo_none = 'No photos yet. Camera-shy?',

@@ -2,6 +2,9 @@
 #include <cstdio>  // jpeglib.h needs this header
 
 #include <jpeglib.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "client/app/game_updater.hpp"
 #include "client/core/game.hpp"
@@ -37,6 +40,18 @@ Picture StripedPicture(int width, int height) {
     }
   return picture;
 }
+
+// Simulates a full disk: during its lifetime, this process writes nothing into files.
+struct FullDevice {
+  FullDevice() { SetMost(0); }
+  ~FullDevice() { SetMost(RLIM_INFINITY); }
+  FullDevice(const FullDevice&) = delete;
+  static void SetMost(rlim_t bytes) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit most{bytes, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &most);
+  }
+};
 
 }  // namespace
 
@@ -194,11 +209,15 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
 
   // An invalid picture changes nothing.
   const std::string before = self->HeadIconMd5;
-  for (auto& wrong : {folder + "/letter.jpg", std::string("/usr")}) {  // folders can be dropped, too
+  const std::string sound = folder + "/beach.png";
+  for (auto& wrong : {folder + "/letter.jpg", std::string("/usr"), sound}) {  // folders can be dropped, too
+    std::optional<FullDevice> full;
+    if (wrong == sound) full.emplace();
     Tap(details + "Face/Change");
     static_cast<DesktopPhone&>(Phone::Instance()).samplePicture = wrong;
     Tap(menu + "Take");
-    WaitForTip(*this, "That is no PNG or JPEG picture, or it is too large.");
+    WaitForTip(*this, "It is no PNG or JPEG picture, it is too large, or this device is full.");
+    full.reset();
     Shot("head_window");
     EXPECT_EQ(seen(), before);
     ExpectErrors("/usr lies outside");
