@@ -1,5 +1,5 @@
 #pragma once
-// Measurements. Each prints one line, `name: value unit`:
+// Defines benchmarks. Each returns one figure, printed as `name: value unit`:
 //
 //   BENCH(table_lookup, "ns") { return Nanoseconds([&] { ... }); }
 #include <algorithm>
@@ -20,7 +20,7 @@ struct Bench {
   static const bool name##_added = Bench::Add(#name, unit, Measure_##name); \
   static double Measure_##name()
 
-// Seconds that one call takes: the best of several rounds, so that what else the machine does counts little.
+// Returns the seconds of the fastest of `rounds` calls, which other programs have slowed least.
 template <class F>
 double SecondsOf(F run, int rounds = 5) {
   double best = 1e9;
@@ -32,7 +32,7 @@ double SecondsOf(F run, int rounds = 5) {
   return best;
 }
 
-// Nanoseconds of one of many calls in a row.
+// Returns the mean nanoseconds of `calls` calls in a row, in the fastest of 5 rounds.
 template <class F>
 double Nanoseconds(F run, int calls = 1000000) {
   return SecondsOf([&] {

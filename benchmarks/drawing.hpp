@@ -1,10 +1,10 @@
 #pragma once
-// What the measurements of drawing share.
+// Tools to measure drawing, processor time and allocations.
 #include <cstddef>
 #include <functional>
 
-// While it exists, the graphics card is told everything but to draw, so that a painted frame takes the time
-// of our own code. It counts what would have been drawn. The screen must be open.
+// Skips all GL draw, clear and blit calls during its lifetime, so that frames are measured without rendering.
+// Counts the skipped triangles. The screen must be open.
 class IdleCard {
  public:
   IdleCard();
@@ -15,12 +15,13 @@ class IdleCard {
   std::function<void()> restore;
 };
 
-// While it exists the screen is a window, as somebody without a graphics card has it, drawn on this thread.
+// During its lifetime, the screen is a window that this thread renders in software, not the graphics card.
 class SoftwareWindow {
  public:
   SoftwareWindow();
   ~SoftwareWindow();
-  static double FrameMilliseconds(const std::function<void()>& frame);  // the median, in the thread's time
+  // Returns the median processor time of this thread for a call of `frame` and its rendering.
+  static double FrameMilliseconds(const std::function<void()>& frame);
 };
 
 double ThreadMilliseconds();  // processor time of this thread so far, unaffected by other programs

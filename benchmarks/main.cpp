@@ -18,9 +18,9 @@ bool Bench::Add(std::string name, std::string unit, double (*run)()) {
 }
 
 int main(int count, char** names) {
-  mallopt(M_ARENA_MAX, 1);  // as in the game: songs would widen the heaps of the servers' threads
+  mallopt(M_ARENA_MAX, 1);  // one heap for all threads, as in the game (engine/device/memory.cpp)
   std::FILE* figures = fdopen(dup(STDOUT_FILENO), "w");
-  dup2(STDERR_FILENO, STDOUT_FILENO);  // what the measured parts print is no figure
+  dup2(STDERR_FILENO, STDOUT_FILENO);  // keeps output of the measured code apart from the figures
   bool failed = false;
   std::sort(Bench::All().begin(), Bench::All().end(), [](auto& a, auto& b) { return a.name < b.name; });
   for (auto& bench : Bench::All()) {

@@ -1,4 +1,4 @@
-# The client's ground is a floor of its own, so that all above it can read its headers precompiled.
+# The client's base folders are a separate library, so that the other folders can precompile their headers.
 set(ground client/config client/core client/net client/protocol client/resources client/ui)
 floor(ground FOLDERS ${ground})
 floor(client FOLDERS client EXCEPT ${ground})
@@ -10,21 +10,23 @@ foreach(floor ground building journey live)
   target_precompile_headers(${floor} REUSE_FROM engine)
 endforeach()
 target_precompile_headers(client PRIVATE "<engine/common.hpp>" "<client/common.hpp>")
-target_compile_options(client PRIVATE ${FEATURE_OPTIONS}) # many sources that take little of a test's time
+# Tests do not optimise these sources: they are many, and take little of the running time.
+target_compile_options(client PRIVATE ${FEATURE_OPTIONS})
 target_precompile_headers(server PRIVATE "<server/common.hpp>")
 
 set_source_files_properties(tools/art/svg.cpp tools/art/fonts.cpp PROPERTIES INCLUDE_DIRECTORIES "${ART_INCLUDE_DIRS}")
 
-# The whole package goes through the cipher; unoptimised, that takes most of a test run's building.
+# Always optimised: the builder encrypts the whole package, which would otherwise take most of a test build.
 set_source_files_properties(engine/data/rc4.cpp PROPERTIES COMPILE_OPTIONS "-O2;-fno-sanitize=all" SKIP_PRECOMPILE_HEADERS ON)
 
-# Tests: one program for the engine, one for everything above it. They have all libraries from the start: one that came
-# late would take the place of the unloaded graphics driver, whose leaks would bear its name (tests/sanitizer.cpp).
+# Test programs: one for the engine, one for all other code. They also link the libraries that the game loads
+# on first use. Loaded late, such a library could get the addresses of the unloaded graphics driver, and the
+# driver's leaks would be reported under the library's name (tests/sanitizer.cpp).
 floor(engine_test_sources FOLDERS tests/engine)
 floor(client_test_sources FOLDERS tests/client tests/server tests/tools tests/journeys)
 program(engine_tests FLOORS engine engine_test_sources LIBRARIES GTest::gtest GTest::gtest_main cpp-httplib ${late})
 program(client_tests FLOORS engine ground client server building journey live client_test_sources LIBRARIES GTest::gtest GTest::gtest_main
-  protobuf # judges our messages
+  protobuf # reference for the tests of our message encoding
   ${late})
 foreach(tests engine_test_sources client_test_sources)
   target_sources(${tests} PRIVATE tests/errors.cpp tests/sanitizer.cpp)
@@ -33,9 +35,9 @@ endforeach()
 target_precompile_headers(engine_test_sources REUSE_FROM engine)
 target_precompile_headers(client_test_sources PRIVATE "<server/common.hpp>" "<client/common.hpp>"
   "<client/model/player/role_manager.hpp>" "<server/http/http_server.hpp>" "<gtest/gtest.h>")
-target_compile_options(client_test_sources PRIVATE -O0) # their time goes into the game, which stays optimised
+target_compile_options(client_test_sources PRIVATE -O0) # tests spend little time in their own code
 
-# Tests keep their files in a folder of this build: somebody else on the machine may run the same ones.
+# Tests write to a folder of this build, since other users of the machine may run the same tests.
 enable_testing()
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/scratch)
 foreach(tests engine_tests client_tests)
@@ -52,7 +54,8 @@ program(view FLOORS engine SOURCES tools/view/main.cpp)
 program(gallery FLOORS engine ground client server journey live SOURCES tools/gallery/main.cpp tools/gallery/parts.cpp tools/gallery/jukebox.cpp tools/build/build.cpp)
 program(tour FLOORS engine ground client server journey live SOURCES tools/tour/main.cpp)
 add_test(NAME Tour COMMAND tour "" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-set_tests_properties(Tour PROPERTIES COST 10000 ENVIRONMENT ASAN_OPTIONS=detect_leaks=0) # other tests look for these
+# Other tests check for leaks.
+set_tests_properties(Tour PROPERTIES COST 10000 ENVIRONMENT ASAN_OPTIONS=detect_leaks=0)
 
 # Tests, gallery and game read the built content; each build brings it up to date.
 get_filename_component(preset ${CMAKE_BINARY_DIR} NAME)
@@ -70,7 +73,7 @@ include(cmake/protocol.cmake)
 include(cmake/start_texts.cmake)
 include(cmake/game_version.cmake)
 
-# The first key of every connection and that of the installed archives: the same in client, server and content tools.
+# Cipher key of installed archives, and of connections at first. Client, server and content tools share it.
 set(BUILT_IN_KEY "jingle8b" CACHE STRING "Eight characters")
 set_source_files_properties(client/core/rc4.cpp PROPERTIES COMPILE_DEFINITIONS "BUILT_IN_KEY=\"${BUILT_IN_KEY}\"")
 
@@ -81,13 +84,13 @@ program(recordings FLOORS engine ground client server journey live SOURCES tools
 program(game_server FLOORS engine ground client server SOURCES tools/server/main.cpp)
 add_dependencies(game_server protocol_headers)
 
-# What threads share, built by the preset of the same name: the ground and a few tests, without the rest.
+# Tests of code that several threads use, for the preset `threads`. Builds only that code, not the whole game.
 floor(thread_test_sources FOLDERS engine/base engine/script engine/objects engine/assets engine/data engine/device engine/http engine/sound
   tests/threads)
 get_target_property(sources thread_test_sources SOURCES)
-list(FILTER sources EXCLUDE REGEX "/engine_calls\\.cpp$") # it offers the rest of the engine to scripts
+list(FILTER sources EXCLUDE REGEX "/engine_calls\\.cpp$") # refers to the rest of the engine
 file(GLOB reading tests/threads/*.cpp)
-while(reading) # of the client they have what they include, and what that includes
+while(reading) # adds the client sources whose headers the tests include, directly or indirectly
   list(POP_FRONT reading file)
   file(STRINGS ${file} headers REGEX "^#include \"client/")
   list(TRANSFORM headers REPLACE "#include \"(.*)\".*" "${CMAKE_SOURCE_DIR}/\\1")

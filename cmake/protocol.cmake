@@ -1,5 +1,5 @@
-# Each .proto file below client/ becomes a header and a source of plain structures, under the same path below
-# generated/: client/protocol/messages/login.proto gives "client/protocol/messages/login.hpp".
+# Generates a header and a source of plain structures from each .proto file of client and server, below
+# generated/: client/protocol/messages/login.proto becomes "client/protocol/messages/login.hpp".
 add_executable(protocol_generator tools/protocol/main.cpp)
 target_compile_options(protocol_generator PRIVATE -O0 -fno-sanitize=all)
 target_link_options(protocol_generator PRIVATE -fno-sanitize=all)
@@ -8,7 +8,8 @@ target_link_libraries(protocol_generator PRIVATE protoc protobuf)
 file(GLOB_RECURSE protocols RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS client/*.proto server/*.proto)
 set(generated ${CMAKE_BINARY_DIR}/generated)
 file(MAKE_DIRECTORY ${generated})
-# Relative to the build folder: protoc names its sources for ninja as it was given them, also with a space.
+# Relative to the build folder: the project's path may have spaces, which protoc does not escape in its
+# dependency files.
 file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
 string(REGEX REPLACE "/$" "" up ${up})
 set(headers)
@@ -27,7 +28,7 @@ foreach(protocol ${protocols})
   else()
     target_sources(ground PRIVATE ${base}.cpp)
   endif()
-  set_source_files_properties(${base}.cpp PROPERTIES COMPILE_OPTIONS -g0) # tables only: nothing to step through
+  set_source_files_properties(${base}.cpp PROPERTIES COMPILE_OPTIONS -g0) # only tables, no code to debug
   list(APPEND headers ${base}.hpp)
 endforeach()
 add_custom_target(protocol_headers DEPENDS ${headers})

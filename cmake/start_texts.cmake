@@ -1,4 +1,4 @@
-# What the game says when neither its package nor its scripts can be read is built into the program.
+# Builds the texts of the start into the program: it must show them even if package or scripts cannot be read.
 file(GLOB start_files CONFIGURE_DEPENDS content/scripts/texts/start_*.lua)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${start_files})
 set(start_texts "")

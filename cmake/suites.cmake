@@ -1,8 +1,8 @@
-# ctest reads this when it starts, with `program`, `root` and `scratch` set. A new process costs as much as many a test:
-# so it runs up to so many of a suite, and the processes run side by side.
+# Adds the tests of `program` when ctest starts. `root` and `scratch` are set before.
+# Starting a process takes as long as a short test, so each runs up to `most` tests of a suite.
 set(most 16)
 
-# The longest begin first: as ctest has measured them, or in their first run those of whole rounds, journeys and builds.
+# ctest starts the longest tests first, by the times of earlier runs. New ones get an estimated COST below.
 set(measured)
 if(EXISTS ${scratch}../Testing/Temporary/CTestCostData.txt)
   file(READ ${scratch}../Testing/Temporary/CTestCostData.txt measured)
@@ -33,7 +33,7 @@ foreach(suite ${suites})
   foreach(part RANGE ${last})
     set(name ${suite})
     if(part)
-      set(name "${suite}.${part}") # ctest would misread its own measurements at a space
+      set(name "${suite}.${part}") # no space: ctest could not read its saved times
     endif()
     add_test("${name}" ${program} --gtest_filter=${suite}.*)
     string(FIND "\n${measured}" "\n${name} " known)

@@ -4,7 +4,7 @@ case " $* " in
   *' --help '* | *' -h '*) sed -n '2,/^[^#]/s/^# \{0,1\}//p' "$0"; exit ;;
 esac
 
-unset CDPATH  # `cd` would look there first, and print where it went
+unset CDPATH  # with it, `cd` may choose other folders, and prints them
 root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")  # through a link, other paths would cause a full rebuild
 cd "$root"
 
@@ -80,7 +80,7 @@ leave_the_future() {
 build() {  # build PRESET TARGET...
   local preset=$1 log cache=build/$1/CMakeCache.txt; shift
   local before; before=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache" 2>/dev/null || true)
-  [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # the project's folder had another name
+  [ -z "$before" ] || [ "$before" -ef . ] || rm "$cache"  # the project was moved or renamed
   leave_the_future "$preset"
   require_room 8000000
   log=$(mktemp)

@@ -13,7 +13,7 @@ Start a copy of this folder that is yours, or have it given to you, as root: cho
   eval "exec $1>\$2"
 }
 
-# take FOLDER: locks it, unless another ./play has it. Ends the server that a killed one has left.
+# take FOLDER: locks FOLDER, or fails if another ./play uses it. Ends a server left behind by a killed ./play.
 take() {
   local fd pid left=()
   lock 9 "$1/lock"
@@ -22,7 +22,7 @@ take() {
     [ "$fd" -ef "$1/lock" ] || continue
     pid=${fd#/proc/} pid=${pid%%/*}
     case $(cat "/proc/$pid/comm" 2>/dev/null) in
-      game_server | game) left+=("$pid") ;;  # games of earlier versions had the lock, too
+      game_server | game) left+=("$pid") ;;  # clients of earlier versions held the lock, too
       *) [ "$pid" = $$ ] || return 1 ;;
     esac
   done
@@ -32,7 +32,7 @@ take() {
   flock -w 10 9 || { kill -9 "${left[@]}" 2>/dev/null || true; flock -w 10 9; }
 }
 
-# Towns of earlier versions lie where a clean build deletes them.
+# Moves the towns of earlier versions out of build/, where a clean build would delete them.
 move_towns_out_of_the_build() {
   local old new parts
   for old in build/home build/home[0-9]*; do
@@ -127,7 +127,8 @@ find_player() {
   player=$home/towns/${town:-unknown}
   [ ! -e "$player" ] || return 0
   mkdir -p "$home/towns"
-  # Earlier versions had one folder for all towns: mostly for the own town, or else for the only one joined.
+  # Earlier versions had one client folder for all towns. It goes to the player's own town, or without one, to
+  # the joined town.
   if [ -n "$town" ] && [ -e "$home/player" ] && { [ -z "${JOIN:-}" ] || [ ! -e "$database" ]; }; then
     mv "$home/player" "$player"
     return

@@ -1,4 +1,4 @@
-// The chat window over the square, with many lines.
+// Measures the chat window, open over the square with 500 messages.
 #include "benchmarks/bench.hpp"
 #include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
@@ -21,10 +21,10 @@ struct Chat : MeasuredGame {
   Chat() : MeasuredGame(true) {
     Seconds(5);
     Open("ChatWindow", {ChatChannel::Channel});
-    Screen::Shot();  // shaders are compiled
+    Screen::Shot();  // compiles the shaders
   }
 
-  // No two are alike; every ninth is the player's own, and there are all skins.
+  // Returns a new chat message with a unique text. Every ninth is the player's own; bubble skins vary.
   Bytes NextLine() {
     const char* texts[] = {"Who has the beat today? {0}",
                            "Room {0} needs one more, falling notes, hard! [:(3)]", "{0}!",
@@ -46,7 +46,7 @@ struct Chat : MeasuredGame {
   static void Choose(ChatWindow::Tab tab) {
     InterfaceCamera::Click(ChatWindow::instance->channelButton.at(tab).get());
     World::Frame(kFrame);
-    Screen::DrawCalls();  // paints the frame
+    Screen::DrawCalls();  // draws the frame
   }
   static void CheckFull() {
     const auto& items = ChatWindow::instance->chatListUI->chatItemList;
@@ -59,7 +59,8 @@ struct Chat : MeasuredGame {
 
 }  // namespace
 
-// From the tap on the tab to the end of the frame that shows it, with lines that the window has never seen.
+// Median processor time from the tap on a tab with 500 new messages until the end of the frame that shows
+// them, without rendering.
 BENCH(chat_switch, "ms") {
   Chat chat;
   const IdleCard card;
@@ -75,7 +76,8 @@ BENCH(chat_switch, "ms") {
   return times[times.size() / 2];
 }
 
-// The mean frame of a minute in which 100 lines a second arrive, after one that fills all lists.
+// Mean processor time per frame, without rendering, in a minute with 100 chat messages per second. A first
+// minute fills all lists and is not counted.
 BENCH(chat_flood, "ms") {
   constexpr int kFrames = 1800, kLinesInSecond = 100;
   constexpr std::size_t kSpareWidgets = 50;
@@ -96,7 +98,7 @@ BENCH(chat_flood, "ms") {
     return milliseconds / kFrames;
   };
   minute();
-  // The heap's size swings by megabytes with the town's songs, so what the chat keeps is asked for itself.
+  // Checks messages and widgets, not the heap: background music changes its size by megabytes.
   const std::weak_ptr early = ChatManager::Instance().GetChatMessageList(ChatChannel::Channel, 0, 0).back();
   const std::size_t widgets = ChatWindow::instance->Root->AllInChildren<Widget>().size();
   const double milliseconds = minute();

@@ -5,7 +5,8 @@
 #include "tools/journey/claw_player.hpp"
 #include "tools/live/live_game.hpp"
 
-BENCH(claw_frame, "ms") {  // slowest frame of a grab in a full machine
+// 99th percentile of frame times while the claw machine grabs a toy.
+BENCH(claw_frame, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("claw_bench_{0}", getpid());
   double slowest = 0;
   {

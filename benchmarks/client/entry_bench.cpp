@@ -1,4 +1,4 @@
-// Whoever enters a room for dancing sees it painted from the first frame on.
+// Measures stutter while a player enters a dance room.
 #include "benchmarks/bench.hpp"
 #include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
@@ -13,7 +13,7 @@ struct Doorway : MeasuredGame {
   static constexpr double kEntering = 3, kStanding = 2;
   Doorway() : MeasuredGame(false) {}
 
-  std::vector<double> Frames(double seconds) {  // what each takes, sorted; what it waits for counts
+  std::vector<double> Frames(double seconds) {  // returns the frame times in real seconds, sorted
     std::vector<double> frames;
     for (double at = 0; at < seconds; at += kFrame) {
       eachFrame(kFrame);
@@ -40,7 +40,8 @@ struct Doorway : MeasuredGame {
 
 }  // namespace
 
-// The slowest frame of the way in, as a multiple of the room's median one: the best of several visits.
+// Slowest frame while entering a dance room, as a multiple of the median frame inside. Rendered in software;
+// the lowest of 4 visits.
 BENCH(entry_frame, "frames") {
   constexpr int kVisits = 4;
   Doorway door;

@@ -1,4 +1,3 @@
-// A whole song from its recording to its MP3 file, with the accompaniment fetched and decoded.
 #include "benchmarks/bench.hpp"
 #include "client/core/dir_container.hpp"
 #include "client/karaoke/export/audio_share_tool.hpp"
@@ -6,6 +5,8 @@
 #include "tests/client/karaoke/sung_recording.hpp"
 #include "tools/live/live_game.hpp"
 
+// Speed of exporting a recorded song as an MP3 file, relative to its length of 83 seconds. Includes fetching
+// and decoding the accompaniment. Fastest of 3 exports.
 BENCH(song_export, "x") {
   constexpr int kSeconds = 83;
   std::filesystem::remove_all("build/home/export_bench");

@@ -7,8 +7,8 @@
 #include "engine/objects/world.hpp"
 #include "tools/live/live_game.hpp"
 
-// The ranking of 1,000 guilds, from the call that opens its window to the end of the frame that shows it,
-// without the drawing itself and the way to the server.
+// Time to open the guild window, until the end of the frame that shows a ranking of 1,000 guilds; nothing is
+// drawn, and the server's answer comes at once. Fastest of 10.
 BENCH(guilds_open, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("guilds_bench_{0}", getpid());
   double best = 1e9;
@@ -31,7 +31,7 @@ BENCH(guilds_open, "ms") {
       auto open = [&] {
         constexpr double kFrame = 1.0 / 60;
         Qm::UIManager::OpenWindow("GuildWindow");
-        World::Frame(kFrame);  // chooses its tab
+        World::Frame(kFrame);  // selects the window's tab
         World::Frame(kFrame);
         Client::Dispatcher().Dispatch(list.kFamily, list.kMessage, answer);
         World::Frame(kFrame);

@@ -1,4 +1,4 @@
-// A song sung with its own lead track for a microphone.
+// Measures karaoke. A simulated microphone plays the song's lead vocals.
 #include <ctime>
 
 #include "benchmarks/bench.hpp"
@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kSong = 20027;  // the song with the most notes
 
-struct Studio {  // restores the real clock and devices at its end
+struct Studio {  // restores the real clock and microphone at its end
   Studio() {
     std::filesystem::remove_all(kHome);
     lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));
@@ -41,8 +41,8 @@ double ProcessorSeconds() {  // processor time of all threads
 
 }  // namespace
 
-// Read, coded, packed, unpacked, decoded and played, by the processor time of all threads: that of as many
-// frames without a voice is taken off.
+// Seconds of voice per second of processor time, to record, encode, pack, unpack, decode and play it. Counts
+// all threads, minus the time of as many frames without a voice.
 BENCH(voice_path, "x") {
   constexpr double kSung = 60;
   Studio studio;
@@ -73,7 +73,8 @@ BENCH(voice_path, "x") {
   return kSung / (voiced - silent);
 }
 
-BENCH(sing_frame, "ms") {  // the singer's
+// 99th percentile of the singer's frame times during a whole song.
+BENCH(sing_frame, "ms") {
   Studio studio;
   LiveGame game({.home = Studio::kHome});
   Microphone::StandIn(studio.lead);
@@ -85,7 +86,7 @@ BENCH(sing_frame, "ms") {  // the singer's
   });
   game.WaitFor("SingWattingWindow");
   Room::SelectSongReq(kSong);
-  game.Seconds(15);  // the inhabitants come in
+  game.Seconds(15);  // inhabitants enter the room
   Room::StartGameReq(0);
   const Ref<SingController> song =
       game.WaitFor("SingGameWindow/Container/LyricController")->Get<SingController>();

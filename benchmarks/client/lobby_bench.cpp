@@ -9,7 +9,7 @@
 
 namespace {
 
-// Every room differs from the one that stood in its place before.
+// Returns an encoded list of `count` rooms. Lists with different `shift` differ in every row.
 Bytes ListOfRooms(int count, int shift) {
   auto list = Message::New<Qm::CS_PacketRoomlistRes>();
   for (int number = 1 + shift; number <= count + shift; ++number) {
@@ -27,7 +27,8 @@ Bytes ListOfRooms(int count, int shift) {
 
 }  // namespace
 
-// From the bytes of a list of 500 rooms to the end of the frame that shows them, without the drawing itself.
+// Time from the receipt of a list of 500 rooms until the end of the frame that shows them; nothing is drawn.
+// Fastest of 20.
 BENCH(lobby_refresh, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("lobby_bench_{0}", getpid());
   double seconds = 0;

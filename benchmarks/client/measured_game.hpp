@@ -4,11 +4,11 @@
 #include "engine/base/time.hpp"
 #include "tools/live/live_game.hpp"
 
-struct ClockByHand {  // the game turns it; whoever measures next needs the real one
+struct ClockByHand {  // restores the system clock for the next benchmark, since LiveGame replaces it
   ~ClockByHand() { Time::UseSystemClock(); }
 };
 
-// The game of a new player, to be measured. One lives at a time.
+// A new player's game, for benchmarks. Only one may exist at a time.
 struct MeasuredGame : ClockByHand, LiveGame {
   explicit MeasuredGame(bool draws) : LiveGame({.home = FreshHome(), .draws = draws}) {}
 

@@ -1,5 +1,4 @@
-// A player goes through all features in turn, again and again for an hour of
-// the game's time.
+// Measures memory while a player repeats a tour of all features for an hour of game time.
 #include <malloc.h>
 #include <unistd.h>
 
@@ -45,7 +44,7 @@ constexpr const char* kWindows = R"(
   TaskWindow ActivityNewWindow WonderfulActivities SevenBatWindow DailySign DynamicActivityWindow
   SysSet GMWindow)";
 
-struct Devices {  // restores the real devices at its end
+struct Devices {  // simulates a microphone; restores the real one and the clock at its end
   Devices() {
     constexpr int kRate = 44100;
     auto hum = AudioClip::Create("hum", kRate, 1, kRate);
@@ -77,15 +76,15 @@ struct Tour : Devices, LiveGame {
   }
 
   struct Size {
-    double heap, resident;  // bytes: what is in use, and what the process keeps from others
+    double heap, resident;  // bytes: allocated on the heap, and private to the process in RAM
   };
-  // Decoded music is left out, and so are the gaps that the heap keeps for the next round: both depend on the
-  // moment. The server lives here, too, so what it gains counts.
+  // Leaves out decoded music and free heap memory, since both vary from moment to moment. Includes the
+  // server, which runs in this process.
   Size Measure() {
     Seconds(5);
     Until("the fetched pictures", [] { return !FetchedPictures::IsDownloading(); });
     auto& sound = SoundController::Instance;
-    Until("the music", [&] { return sound->BgAudio()->IsPlaying(); });  // no thread decodes it any more
+    Until("the music", [&] { return sound->BgAudio()->IsPlaying(); });  // by then it is decoded
     sound->StopBackground();
     Frames(2);
     Lua("collectgarbage() collectgarbage()");
@@ -98,7 +97,7 @@ struct Tour : Devices, LiveGame {
 
  private:
   static double Resident() {
-    // Pages; shared ones are those of files, which the system can drop.
+    // Numbers of pages. Shared pages belong to files, and the system can drop them.
     double all = 0, resident = 0, shared = 0;
     std::ifstream("/proc/self/statm") >> all >> resident >> shared;
     return (resident - shared) * static_cast<double>(sysconf(_SC_PAGESIZE));
@@ -154,7 +153,7 @@ struct Tour : Devices, LiveGame {
     LeaveRoom();
   }
 
-  void Marry() {  // again and again
+  void Marry() {  // resets the couple first, so that it can marry in each round
     server.Do([&] {
       auto& couple = Server::Couples::Get(server, Server::Couples::Of(server, usersn));
       couple.status = COUPLE_STATUS::COUPLE_STATUS_WEDDING;
@@ -169,7 +168,8 @@ struct Tour : Devices, LiveGame {
 
   void VisitHome() {
     Lua("CoupleHouse.SendEnterCoupleHouse(true)");
-    Until("home", [&] { return Sees("CoupleHouseWindow") || Sees("BabyAdoptWindow"); });  // they get close
+    // BabyAdoptWindow opens instead once the couple's level allows a baby.
+    Until("home", [&] { return Sees("CoupleHouseWindow") || Sees("BabyAdoptWindow"); });
     Seconds(3);
     Lua("CoupleHouse.SendEnterCoupleHouse(false)");
     WaitFor("CommunityWindow");
@@ -178,7 +178,8 @@ struct Tour : Devices, LiveGame {
 
 }  // namespace
 
-// From the end of the first round to that of the last: the heap or the whole process, whichever grows more.
+// Growth from the end of the first round to the end of the last, in percent: allocated memory or the private
+// memory of the process, whichever grows more.
 BENCH(memory_growth, "%") {
   constexpr double kHour = 3600;
   const auto home = std::filesystem::temp_directory_path() / Format("memory_bench_{0}", getpid());

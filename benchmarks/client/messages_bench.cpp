@@ -3,7 +3,7 @@
 #include "client/net/frames.hpp"
 #include "client/net/tcp_client.hpp"
 
-// Small messages from the line's bytes to a handler that reads them, on one core.
+// Small messages per second on one thread, from a connection's bytes to a handler that decodes them.
 BENCH(messages, "1/s") {
   constexpr int kCount = 20000;
   auto message = Message::New<Qm::CS_PacketEnterGameRes>();

@@ -1,4 +1,4 @@
-// What a finger can do in an evening, and how long the picture stands still for it.
+// Measures how long the game freezes after taps and when windows open.
 #include <ranges>
 
 #include "benchmarks/bench.hpp"
@@ -13,15 +13,15 @@ using namespace Qm;
 
 namespace {
 
-using Moments = std::map<std::string, double>;  // each with its longest frame, in milliseconds
+using Moments = std::map<std::string, double>;  // longest frame after each action, in milliseconds
 
-// The main thread's own time in the game, without the drawing, the server and what lies behind a loading
-// picture.
+// Measures the main thread's processor time per frame. Nothing is drawn, and frames behind a loading picture
+// do not count.
 struct Evening : MeasuredGame {
   Evening() : MeasuredGame(false) {
     eachFrame = [this, before = eachFrame](double seconds) {
       if (longest && !isLoading) *longest = std::max(*longest, ThreadMilliseconds() - since);
-      isLoading = Sees("/TopUI/Loading/Picture");  // that is what she looks at during the next frame
+      isLoading = Sees("/TopUI/Loading/Picture");  // stays on the screen during the next frame
       before(seconds);
       since = ThreadMilliseconds();
     };
@@ -45,7 +45,7 @@ struct Evening : MeasuredGame {
   }
 
   Moments moments;
-  double* longest = nullptr;  // longest frame of the current moment
+  double* longest = nullptr;  // longest frame of the current action
   double since = 0;
   bool isLoading = false;
 };
@@ -83,8 +83,8 @@ Moments Walk() {
 
 }  // namespace
 
-// The longest frame that a fixed walk through shop, pages, lists and rooms has for a tap. Each moment counts
-// as in the best of three games, since others use the machine, too.
+// Longest frame after any action of a fixed tour through shop, profile, lists and rooms. Each action counts
+// as in the best of three games, since other programs use the machine, too.
 BENCH(longest_frame, "ms") {
   constexpr int kGames = 3;
   Moments best = Walk();

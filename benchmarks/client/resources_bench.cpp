@@ -15,7 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A folder of the game's own for the time of a measurement, and a server beside it.
+// A temporary folder for the game's files, and a local server for its downloads.
 struct Place {
   fs::path folder = fs::temp_directory_path() / ("resources_bench" + std::to_string(getpid()));
   HttpServer server;
@@ -42,7 +42,8 @@ struct Place {
   }
 };
 
-// How many times as fast as curl, with as many connections, the game fetches these files.
+// Returns the game's speed in downloading `count` files of `size` bytes, relative to curl with as many
+// connections; above 1 is faster.
 double AgainstCurl(int count, std::size_t size, int connections) {
   Place place;
   std::ofstream list(place.folder / "list");
@@ -69,9 +70,9 @@ double AgainstCurl(int count, std::size_t size, int connections) {
     Qm::Downloader::DownloadFiles(files, [&](Value) { done = true; });
     Place::Until(done);
   };
-  double curl = 1e9, own = 1e9;  // taken in turns, so that both see the same machine
+  double curl = 1e9, own = 1e9;  // fastest runs; they alternate, so that other programs slow both
   for (int i = 0; i < 7; ++i) {
-    for (auto* folder : {"got", "own"}) {  // deleting takes a disk longer than the transfers
+    for (auto* folder : {"got", "own"}) {  // not timed: deleting takes longer than the transfers
       fs::remove_all(place.folder / folder);
       fs::copy(place.folder / "served", place.folder / folder,
                fs::copy_options::recursive | fs::copy_options::directories_only);
@@ -86,7 +87,7 @@ double AgainstCurl(int count, std::size_t size, int connections) {
 
 }  // namespace
 
-// Two lists of 50,000 entries, read and compared.
+// Time to read the server's list of 50,000 files and compare it with the installed one. Fastest of 5.
 BENCH(list_compare, "s") {
   Place place;
   Common::NewResourceDatas list;
@@ -107,7 +108,7 @@ BENCH(list_compare, "s") {
   std::string bytes = list.Encode();
   bool done = false;
   auto& update = Common::SelfUpdateManager::Instance();
-  Device::network = 0;  // it shall only listen
+  Device::network = 0;  // offline, so that Start only stores the callbacks
   update.Start([&](auto step) { done = step->State == Common::UpdateState::DownloadServerResource; }, nullptr,
                nullptr);
   Device::network = 1;
@@ -119,7 +120,7 @@ BENCH(list_compare, "s") {
   });
 }
 
-// A new process of the game, up to the picture of its first window, with everything current.
+// Time from starting the game until its first window is drawn, with nothing to install. Fastest of 2.
 BENCH(cold_start, "s") {
   const fs::path game = fs::read_symlink("/proc/self/exe").parent_path() / "game";
   const fs::path home = fs::temp_directory_path() / ("cold_start" + std::to_string(getpid()));
@@ -127,11 +128,12 @@ BENCH(cold_start, "s") {
   auto start = [&] {
     if (std::system(command.c_str())) throw std::runtime_error("the game did not start");
   };
-  start();                               // the first one installs
-  double seconds = SecondsOf(start, 2);  // one more, and the guard against crashes would ask
+  start();                               // installs the package
+  double seconds = SecondsOf(start, 2);  // a fourth start within five minutes would offer a repair
   fs::remove_all(home);
   return seconds;
 }
 
+// Download speed relative to curl: 2,000 files of 4 kB over 5 connections, and one file of 200 MiB over one.
 BENCH(small_files_against_curl, "x") { return AgainstCurl(2000, 4000, 5); }
 BENCH(large_file_against_curl, "x") { return AgainstCurl(1, 200 << 20, 1); }

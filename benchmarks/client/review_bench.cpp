@@ -1,4 +1,3 @@
-// Comments that fly over a recording.
 #include "benchmarks/bench.hpp"
 #include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
@@ -26,7 +25,8 @@ std::vector<CommentBoard::Comment> Comments(int count, float seconds) {
 
 }  // namespace
 
-// What the median frame of a song takes more with them than without.
+// Extra processor time of the median frame while 2,000 comments fly over a recording of 90 seconds, without
+// rendering.
 BENCH(comment_board, "ms") {
   constexpr int kComments = 2000;
   constexpr float kSong = 90;
@@ -36,11 +36,11 @@ BENCH(comment_board, "ms") {
   MuseumMgr::Instance().playRecordMediaInfo = std::make_shared<Qm::MEDIA_INFO>();
   game.Open("WatchVideoReviewWindow");
   game.Seconds(3);
-  Screen::Shot();  // shaders are compiled
+  Screen::Shot();  // compiles the shaders
   const IdleCard card;
   auto& board = *Qm::UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard;
   constexpr int kFrames = static_cast<int>(kSong / kFrame);
-  auto median = [&] {  // the town behind it has busy moments
+  auto median = [&] {  // not the mean, since the town in the background has busy moments
     std::vector<double> frames;
     for (int i = 0; i < kFrames; ++i) {
       game.eachFrame(kFrame);
@@ -58,7 +58,7 @@ BENCH(comment_board, "ms") {
   board.AddComment(comments);
   const double full = median();
   if (board._commentCells.size() < 30) throw std::runtime_error("few comments flew");
-  game.Seconds(20);  // the last ones leave
+  game.Seconds(20);  // the last comments leave the screen
   const double empty = std::min(before, median());
   LogInfo(Format("without: {0} ms, with: {1} ms, {2} at once", empty, full, board._commentCells.size()));
   return full - empty;

@@ -1,5 +1,5 @@
-// The hardest song in a room with three inhabitants, danced without a miss. Each figure is that of the worst
-// mode.
+// Measures dance rounds with three inhabitants: the hardest song, played without a miss. Each benchmark plays
+// all modes, and returns the highest figure.
 #include "benchmarks/bench.hpp"
 #include "benchmarks/client/measured_game.hpp"
 #include "client/model/rooms/room.hpp"
@@ -32,14 +32,14 @@ struct Round : MeasuredGame {
     return SecondsOf([] { World::Frame(kSixtieth); }, 1) * 1000;
   }
 
-  double Start() {  // returns the longest frame
+  double Start() {  // returns the longest frame until the round is ready, in milliseconds
     constexpr int kMostFrames = 5000;
     Room::StartGameReq(0);
     double longest = 0;
     for (int frame = 0; !Game() || !Game()->m_IsReady; ++frame) {
       if (frame == kMostFrames) throw std::runtime_error("the round does not begin");
       longest = std::max(longest, FrameMilliseconds());
-      std::this_thread::sleep_for(std::chrono::milliseconds(2));  // for the server, and whoever loads
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));  // for server and loading threads
     }
     return longest;
   }
@@ -62,7 +62,8 @@ double OfWorstMode(bool draws, double (*measure)(Round&)) {
 
 }  // namespace
 
-BENCH(round_frame, "ms") {  // the slowest in a hundred, without the drawing itself
+// 99th percentile of frame times during the song; nothing is drawn.
+BENCH(round_frame, "ms") {
   return OfWorstMode(false, [](Round& round) {
     round.Start();
     std::vector<double> frames;
@@ -72,9 +73,10 @@ BENCH(round_frame, "ms") {  // the slowest in a hundred, without the drawing its
   });
 }
 
-BENCH(round_calls, "calls") {  // the most, of about one frame in each second
+// Highest number of draw calls in a frame. Draws about one frame per second of the song.
+BENCH(round_calls, "calls") {
   return OfWorstMode(true, [](Round& round) {
-    constexpr int kFramesApart = 67;  // on no song's beat
+    constexpr int kFramesApart = 67;  // not a song's beat, so that samples fall on different parts of it
     round.Start();
     int most = 0;
     for (int frame = 0; round.Runs(); ++frame) {
@@ -87,6 +89,7 @@ BENCH(round_calls, "calls") {  // the most, of about one frame in each second
   });
 }
 
+// Longest frame from the request to start until the round is ready; nothing is drawn.
 BENCH(round_start_longest_step, "ms") {
   return OfWorstMode(false, [](Round& round) { return round.Start(); });
 }

@@ -29,8 +29,8 @@ ShopNormal& Shelves() { return *Qm::UIManager::GetWindow<ShopWindow>()->shopNorm
 
 }  // namespace
 
-// From the square to the end of the shop's first frame, in the main thread's own time and without the drawing
-// itself. It is the first opening of a run: nothing is loaded yet. The other cells follow one a frame.
+// Processor time of the main thread to open the shop for the first time in a game, until the end of its first
+// frame; nothing is drawn. The list of items is filled later, one per frame. Lowest of 5 games.
 BENCH(shop_open, "ms") {
   auto open = [] {
     Qm::UIManager::OpenWindow("ShopWindow");
@@ -42,7 +42,8 @@ BENCH(shop_open, "ms") {
   return best;
 }
 
-// A frame while the hair's shelf moves by four rows a second, down and up again, without the drawing itself.
+// Mean frame time while the shop's list of hairstyles scrolls down and up again; nothing is drawn. Fastest of
+// 5 rounds.
 BENCH(shop_scroll, "ms") {
   return MillisecondsInTheGame([](LiveGame& game) {
     game.Open("ShopWindow");

@@ -3,6 +3,6 @@
 
 #include "tools/journey/player.hpp"
 
-// The slowest frame in a hundred of those that come while `runs` is true: the main thread's own time in the
-// game, without the drawing, the server and the other threads.
+// Runs frames while `runs` returns true. Returns the 99th percentile of their processor time on the main
+// thread, in milliseconds.
 double SlowFrame(Player& game, const std::function<bool()>& runs);

@@ -1,4 +1,4 @@
-// The square as a player sees it after signing in, with its menus and its walking people.
+// Measures the town square as players see it after signing in, with menus and walking inhabitants.
 #include "benchmarks/bench.hpp"
 #include "benchmarks/client/measured_game.hpp"
 #include "benchmarks/drawing.hpp"
@@ -30,7 +30,7 @@ struct Square : MeasuredGame {
     Seconds(kSettlingSeconds);
   }
 
-  // A frame with nobody in it would be fast, too.
+  // Throws unless the crowd is there: an empty square would be fast, too.
   void CheckCrowd() {
     const int wanted = Lua("return Crowd.kMostShown").To<int>();
     const int built = Lua("local n = 0 for id in pairs(People.known) do "
@@ -46,7 +46,7 @@ struct Square : MeasuredGame {
     double calls = 0, triangles = 0;           // highest of any frame
   };
   Figures Measure() {
-    Screen::Shot();  // shaders are compiled and the scenery's shadow is drawn
+    Screen::Shot();  // compiles the shaders and draws the scenery's shadow
     const IdleCard card;
     Figures figures;
     for (int frame = 0; frame < kFrames; ++frame) {
@@ -55,7 +55,7 @@ struct Square : MeasuredGame {
       const std::size_t before = Allocations();
       figures.milliseconds += ThreadMilliseconds([&] {
         World::Frame(kFrame);
-        figures.calls = std::max<double>(figures.calls, Screen::DrawCalls());  // paints the frame
+        figures.calls = std::max<double>(figures.calls, Screen::DrawCalls());  // draws the frame
       });
       figures.allocations += static_cast<double>(Allocations() - before);
       figures.triangles = std::max(figures.triangles, static_cast<double>(IdleCard::triangles));
@@ -66,6 +66,7 @@ struct Square : MeasuredGame {
   }
 };
 
+// Returns the figures of the square without added players. Measures them once.
 const Square::Figures& Usual() {
   static const auto figures = Square().Measure();
   return figures;
@@ -73,11 +74,14 @@ const Square::Figures& Usual() {
 
 }  // namespace
 
+// Highest numbers of draw calls and of triangles in one frame.
 BENCH(square_calls, "calls") { return Usual().calls; }
 BENCH(square_triangles, "triangles") { return Usual().triangles; }
+// Mean memory allocations and mean processor time per frame, without rendering.
 BENCH(square_allocations, "allocations") { return Usual().allocations; }
 BENCH(community_frame, "ms") { return Usual().milliseconds; }
 
+// Mean processor time per frame with 200 players on the square, without rendering.
 BENCH(crowded_frame, "ms") {
   Square square;
   square.FillChannel();
@@ -88,11 +92,11 @@ BENCH(crowded_frame, "ms") {
   return milliseconds;
 }
 
-// What 20 pets beside walking owners add to a frame, without the work of the graphics card.
+// Mean processor time that 20 pets of walking players add to a frame, without rendering.
 BENCH(pets_frame, "ms") {
   constexpr int kOwners = 20, kFirstPet = 24001, kKinds = 6;
   Square square;
-  Square::Lua("Crowd.kMostShown = 40");  // all owners, and the inhabitants too
+  Square::Lua("Crowd.kMostShown = 40");  // shows all owners besides the inhabitants
   Crowd::AddPlayers(square.server, kOwners);
   square.Seconds(kSettlingSeconds);
   const double without = square.Measure().milliseconds;
@@ -112,6 +116,7 @@ BENCH(pets_frame, "ms") {
   return square.Measure().milliseconds - without;
 }
 
+// Median frame time of the square, rendered in software.
 BENCH(square_software_frame, "ms") {
   Square square(false);
   const SoftwareWindow window;
@@ -120,7 +125,7 @@ BENCH(square_software_frame, "ms") {
   return milliseconds;
 }
 
-// What is still drawn while a window covers the square.
+// Highest number of triangles in a frame while a window covers the square, as a fraction of the usual one.
 BENCH(covered_triangles, "of the square's") {
   const double usual = Usual().triangles;
   Square square;
@@ -130,7 +135,8 @@ BENCH(covered_triangles, "of the square's") {
   return covered / usual;
 }
 
-// What a window costs in which nothing moves.
+// Processor time per frame of a window at rest, as a fraction of that while its list scrolls. Rendered in
+// software.
 BENCH(resting_window, "of one that scrolls") {
   Square square(false);
   const SoftwareWindow screen;

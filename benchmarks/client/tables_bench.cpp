@@ -8,7 +8,7 @@
 
 namespace {
 
-// The game's own tables and scripts, built into a folder of their own.
+// Builds the game's tables and scripts in a temporary folder, and starts the scripts.
 struct BuiltTables {
   const std::filesystem::path folder =
       std::filesystem::temp_directory_path() / Format("tables_bench_{0}", getpid());
@@ -30,12 +30,14 @@ struct BuiltTables {
 
 }  // namespace
 
+// Time to load all tables. Fastest of 5.
 BENCH(tables_load, "ms") {
   BuiltTables built;
   auto& tables = DataManager::Instance();
   return 1000 * SecondsOf([&] { tables.Load(); });
 }
 
+// Mean time to find a row by its id among 5,000.
 BENCH(table_lookup, "ns") {
   QmUtils::DataHash<Qm::SceneInfo> scenes("id");
   std::vector<Value> rows;

@@ -5,7 +5,8 @@
 #include "server/player/players.hpp"
 #include "tools/live/wedding_day.hpp"
 
-BENCH(wedding_frame, "ms") {  // slowest frame of a ceremony by night before a full house
+// 99th percentile of frame times during a wedding at night with all seats taken.
+BENCH(wedding_frame, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("wedding_bench_{0}", getpid());
   double slowest = 0;
   {

@@ -14,7 +14,7 @@ using Qm::UIManager;
 
 namespace {
 
-// A window of 300 widgets in the game's look; its pictures and letters are there already.
+// A window of some 300 widgets in the game's look. Its pictures and letters are loaded in advance.
 struct WindowBench {
   std::shared_ptr<Qm::WindowConfig> row = std::make_shared<Qm::WindowConfig>();
 
@@ -61,6 +61,7 @@ struct WindowBench {
   }
 };
 
+// Returns the median result of 15 runs.
 template <class F>
 double Median(F run) {
   std::vector<double> times;
@@ -71,7 +72,7 @@ double Median(F run) {
 
 }  // namespace
 
-// From the call to the end of the first frame.
+// Median time to open a window whose template is not loaded yet, until the end of its first frame.
 BENCH(window_open, "ms") {
   WindowBench bench;
   bench.row->closeDelete = true;
@@ -82,6 +83,7 @@ BENCH(window_open, "ms") {
   });
 }
 
+// Median time to reopen a closed window, until the end of its first frame.
 BENCH(window_reopen, "ms") {
   WindowBench bench;
   return Median([&](int) {

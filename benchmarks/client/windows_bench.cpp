@@ -32,7 +32,7 @@ T* Make(Node* parent, std::string name, Vector2 at, int width, int height) {
 
 }  // namespace
 
-// A list of 10,000 rows while it scrolls, without the drawing itself.
+// Mean frame time while a list of 10,000 rows scrolls; nothing is drawn. Fastest of 5 rounds.
 BENCH(long_list, "ms") {
   World::Clear();
   Screen::Open(Screen::Kind::None);
@@ -68,13 +68,14 @@ BENCH(long_list, "ms") {
   return frame * 1000 / 200;
 }
 
-// A window of some 700 objects: made, shown for a frame, and ended.
+// Time to load a window of some 700 objects, show it for one frame and destroy it; nothing is drawn. Fastest
+// of 5.
 BENCH(window_opening, "ms") {
   World::Clear();
   Screen::Open(Screen::Kind::None);
   Assets::AddSource("bench", Assets::Folder("build/content/assets"));
   auto* root = Assets::Load<Template>("UI/Gallery/interface.tmpl")->Instantiate();
-  // What other windows show, too, is there already.
+  // Loads pictures and letters in advance: in the game, other windows have already loaded them.
   auto first = Assets::Load<Template>("UI/Gallery.tmpl");
   auto held = first->Instantiate(root->Find("Camera"));
   World::Frame(0);

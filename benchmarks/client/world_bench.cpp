@@ -10,7 +10,7 @@ namespace {
 
 constexpr double kFrame = 1.0 / 30;
 
-// The game on the town square, without a server and without drawing.
+// The client without a server. Its frames are not drawn, as it has no window.
 struct Square {
   Square() {
     std::filesystem::remove_all(home);
@@ -22,7 +22,7 @@ struct Square {
     Application::Stop();
     std::filesystem::remove_all(home);
   }
-  // Seconds of the longest frame until it is there.
+  // Changes to `scene`, and returns the longest frame until it is loaded, in seconds.
   double Enter(const std::string& scene) {
     bool there = false;
     double longest = 0;
@@ -39,6 +39,7 @@ struct Square {
 
 }  // namespace
 
+// Longest frame while the scene changes from the town square to the harbour stage and back.
 BENCH(scene_change_longest_step, "ms") {
   Square square;
   square.Enter("Community");

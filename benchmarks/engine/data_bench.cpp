@@ -15,7 +15,8 @@ void Run(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
 }
 
-// How many times as fast ours is; taken in turns, so that both see the same machine.
+// Returns how many times as fast `ours` is as `theirs`, by the fastest of 7 runs each. The runs alternate, so
+// that other programs slow both.
 template <class Theirs, class Ours>
 double Against(Theirs theirs, Ours ours) {
   double their = 1e9, our = 1e9;
@@ -34,7 +35,7 @@ struct Folder {
 
 }  // namespace
 
-// Tables and scripts as the game gets them, unpacked into a file by both.
+// Speed of unpacking 48 MiB of table text into a file, relative to xz; above 1 is faster.
 BENCH(lzma_against_xz, "x") {
   Folder folder;
   std::string data;
@@ -55,7 +56,8 @@ BENCH(lzma_against_xz, "x") {
                  });
 }
 
-// A part of a large file from the same server. Both write it to nowhere: a disk would take longer than they.
+// Speed of downloading 389 MB of a larger file from a local server, relative to curl; above 1 is faster.
+// Both write to /dev/null, since a disk would be slower than the transfer.
 BENCH(download_against_curl, "x") {
   Folder folder;
   {

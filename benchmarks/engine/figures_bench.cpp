@@ -3,8 +3,8 @@
 #include "engine/graphics/renderer.hpp"
 #include "engine/objects/world.hpp"
 
-// 20 figures of 60 bones that dance while they fade from one clip to another: animation and the matrices of
-// their skins, without the drawing itself.
+// Mean time per frame to animate 20 figures of 60 bones that cross-fade between two clips, and to compute
+// their skin matrices; nothing is drawn. Fastest of 10 rounds.
 BENCH(skinned_figures, "ms") {
   constexpr int kFigures = 20, kBones = 60, kKeys = 30;
   auto clip = std::make_shared<AnimationClip>();
@@ -14,7 +14,7 @@ BENCH(skinned_figures, "ms") {
   std::string path;
   for (int bone = 0; bone < kBones; ++bone) {
     std::string name = "bone" + std::to_string(bone);
-    path = bone % 10 ? path + "/" + name : name;  // limbs of ten
+    path = bone % 10 ? path + "/" + name : name;  // chains of ten bones
     AnimationClip::Track track{path, AnimationClip::Kind::Rotation, {}, {}};
     for (int key = 0; key < kKeys; ++key) {
       Quaternion turn = FromEuler({static_cast<float>(key), static_cast<float>(bone), 5});

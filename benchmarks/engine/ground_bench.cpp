@@ -1,11 +1,11 @@
-// What the mechanisms that all code uses cost.
+// Measures mechanisms that all code uses: replaceable methods, routines and script calls.
 #include "benchmarks/bench.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
 
 class BenchedObject : public Component {
  public:
-  // Each on a cache line of its own: where the linker puts them is no difference between them.
+  // Both are aligned to cache lines, so that their addresses do not affect the comparison.
   [[gnu::noinline, gnu::aligned(64)]] int Plain(int by) { return n + by; }
   [[gnu::noinline, gnu::aligned(64)]] int Replaceable(int by) {
     SCRIPTED(BenchedObject, Replaceable, by);
@@ -16,12 +16,14 @@ class BenchedObject : public Component {
 };
 CLASS(BenchedObject, Component);
 
+// Extra time per call of a method that scripts may replace, but have not, compared to a plain method.
 BENCH(replaceable_call_extra, "ns") {
   BenchedObject object;
   double plain = Nanoseconds([&] { object.Plain(1); }, 50000000);
   return Nanoseconds([&] { object.Replaceable(1); }, 50000000) - plain;
 }
 
+// Fastest of 100 frames with 10,000 sleeping routines.
 BENCH(sleeping_routines, "ms") {
   auto* object = (new Node("sleepers"))->Add<BenchedObject>();
   for (int i = 0; i < 10000; ++i) object->Run(object->Sleep());
@@ -30,7 +32,8 @@ BENCH(sleeping_routines, "ms") {
   return frame;
 }
 
-BENCH(script_call, "ns") {  // from a script into the client and back
+// Mean time of a script's call of a client method.
+BENCH(script_call, "ns") {
   Script::Start(nullptr);
   auto* object = new BenchedObject;
   Script::SetGlobal("object", Value(object));

@@ -5,9 +5,9 @@
 #include "engine/sound/audio_source.hpp"
 #include "engine/sound/stand_in_card.hpp"
 
-// Where a song says that it is, against the sample that the card plays at that moment: the largest difference
-// in four minutes of uneven frames, with a pause and a frame of 200 ms. The card plays evenly, but asks for
-// each block up to 4 ms early or late. Each frame of the clip tells its own number.
+// Largest difference between a song's reported position and the sample that the sound card plays at that
+// moment, in four minutes with uneven frames, a pause and a frame of 200 ms. The simulated card plays at
+// constant speed, but requests each block up to 4 ms early or late. The samples of the clip are numbered.
 BENCH(music_position_error, "ms") {
   constexpr int kFrames = 5 * 60 * Sound::kRate, kBlock = 512, kPauseAt = 3000, kGoOnAt = 3300,
                 kStallAt = 5000;
@@ -25,7 +25,7 @@ BENCH(music_position_error, "ms") {
   std::mt19937 chance(1);
   auto between = [&](double low, double high) { return std::uniform_real_distribution(low, high)(chance); };
   std::vector<float> played;
-  std::vector<std::pair<double, double>> claims;  // when, and where the song said it was
+  std::vector<std::pair<double, double>> claims;  // time and reported position, in seconds
   double frame = 0, asks = 0;
   for (int step = 0, blocks = 0; song->Time() < 4 * 60; ++step) {
     frame += step == kStallAt ? 0.2 : between(0.025, 0.045);

@@ -1,4 +1,4 @@
-// The interface without the drawing itself: what a frame costs the processor.
+// Measures the interface. Only `widgets_software_frame` draws.
 #include "engine/widgets/widgets.hpp"
 #include "benchmarks/bench.hpp"
 #include "benchmarks/drawing.hpp"
@@ -37,6 +37,7 @@ Image* MakePlain(Node* parent, Vector2 at, int width, int height) {
   return image;
 }
 
+// Returns the mean time of 100 frames that begin with `move`, in the fastest of 5 rounds.
 double FrameMilliseconds(const std::function<void(int)>& move) {
   int frame = 0;
   for (int i = 0; i < 10; ++i) move(frame++), World::Frame(1.0 / 60);
@@ -48,6 +49,7 @@ double FrameMilliseconds(const std::function<void(int)>& move) {
 
 }  // namespace
 
+// Mean frame time while 200 images and 100 labels move.
 BENCH(moving_widgets, "ms") {
   Interface interface;
   std::vector<Node*> nodes;
@@ -67,12 +69,14 @@ BENCH(moving_widgets, "ms") {
   });
 }
 
+// Mean frame time with 1,000 images that do not change.
 BENCH(still_widgets, "ms") {
   Interface interface;
   for (int i = 0; i < 1000; ++i) MakePlain(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
   return FrameMilliseconds([](int) {});
 }
 
+// Mean time to set and lay out a label's text of 1,000 characters.
 BENCH(label_layout, "ms") {
   Interface interface;
   auto* label = Make<Label>(interface.camera, {0, 0}, 600, 20);
@@ -85,7 +89,7 @@ BENCH(label_layout, "ms") {
   return Nanoseconds([&] { label->SetText(text + (++round % 2 ? "a" : "b")); }, 1000) / 1e6;
 }
 
-// A widget among 1,000 appears or goes in each frame.
+// Mean frame time while each frame shows or hides one of 1,000 images.
 BENCH(coming_widgets, "ms") {
   Interface interface;
   std::vector<Node*> nodes;
@@ -95,7 +99,7 @@ BENCH(coming_widgets, "ms") {
       [&](int frame) { nodes[static_cast<std::size_t>(frame / 2 % 1000)]->SetActive(frame % 2); });
 }
 
-// 5,000 moving sprites and 2,000 letters in one batch, drawn without a graphics card.
+// Median frame time of 5,000 moving sprites and 2,000 letters in one batch, rendered in software.
 BENCH(widgets_software_frame, "ms") {
   constexpr int kSprites = 5000, kSide = 16, kLines = 25, kLetters = 80;
   Interface interface;
@@ -121,7 +125,8 @@ BENCH(widgets_software_frame, "ms") {
   });
 }
 
-// The slower of two texts that a chat may be sent: 60,000 bytes of links that never end, and of brackets.
+// Time to process 60,000 bytes of hostile chat text: unclosed links in a label, or brackets to escape,
+// whichever takes longer.
 BENCH(hostile_markup, "ms") {
   constexpr std::size_t kBytes = 60000;
   Interface interface;

@@ -5,7 +5,7 @@
 
 using namespace Qm;
 
-// A look at the latest songs, when guests of one address have shared for an hour or so.
+// Fastest of 50 requests for a page of the latest songs, when one player has shared 5,000.
 BENCH(library_look, "ms") {
   constexpr int kShared = 5000;
   GameServer server;

@@ -43,7 +43,7 @@ void StartRound(std::deque<RawConnection>& lines, std::size_t master) {
   for (std::size_t i = master; i < master + kDancerSlots; ++i) lines[i].Hear<CS_PacketGameSyncRes>();
 }
 
-// The system makes one packet of each call that sends, as long as it is small.
+// Returns the number of TCP segments received. Each small send call of the server makes one.
 unsigned PacketsFor(const RawConnection& line) {
   tcp_info info{};
   socklen_t size = sizeof(info);
@@ -53,8 +53,8 @@ unsigned PacketsFor(const RawConnection& line) {
 
 }  // namespace
 
-// A channel full of people who take a few steps every three seconds, and now and then say a word: how many
-// messages the server sends in one call.
+// Mean number of messages that the server sends in one call, in a channel of 200 players. Each player acts
+// every three seconds; one action in eight is a chat message, the others are steps.
 BENCH(sends, "messages") {
   constexpr std::size_t kPeople = 200, kActs = 400, kTalks = 8;
   constexpr std::chrono::milliseconds kApart{15};
@@ -87,8 +87,8 @@ BENCH(sends, "messages") {
   return static_cast<double>(messages) / packets;
 }
 
-// 200 players on real lines dance in 50 rooms, and all report in the same moment: from a report until another
-// player of the room has read it, the slowest of a hundred.
+// 99th percentile of the delay from a player's score report until another player of the room receives it,
+// while 200 connected players in 50 rooms report at once.
 BENCH(score_relay, "ms") {
   constexpr std::size_t kPlayers = 200, kReports = 20;
   GameServer server({.mostFromOneAddress = kPlayers});

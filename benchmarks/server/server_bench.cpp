@@ -8,9 +8,10 @@ namespace {
 
 using namespace Qm;
 
-// From the request on a real line to its answer, with the records in a file.
+// Returns the mean time from a request to put on or take off a shirt until its answer, over TCP, on a server
+// with `accounts` accounts in its database file. Fastest of 5 rounds.
 double SecondsOfAChangeOfClothes(int accounts) {
-  // In memory: every 140 changes SQLite waits for the disk, which other programs use, too.
+  // In memory, since SQLite's checkpoints wait for the disk, which other programs use, too.
   const std::filesystem::path folder = Format("/dev/shm/server_bench_{0}", getpid());
   double seconds = 0;
   {
@@ -44,5 +45,7 @@ double SecondsOfAChangeOfClothes(int accounts) {
 
 }  // namespace
 
+// Mean time of a change with 10 accounts on the server.
 BENCH(server_change, "ms") { return 1000 * SecondsOfAChangeOfClothes(10); }
+// Time of a change with 10,000 accounts, relative to that with 10.
 BENCH(server_change_growth, "x") { return SecondsOfAChangeOfClothes(10'000) / SecondsOfAChangeOfClothes(10); }
