@@ -15,7 +15,7 @@ class CoupleProposeWindow : public UIWindow {
  public:
   void OnInit() override;
   void OnOpen(Args pars) override;
-  void sendCoupleReq(int type);  // 0 plain, 1 with fireworks
+  void sendCoupleReq(int type);  // 0 plain, 1 with a banner for the whole town
   void onCloseClick();
   void onOKClick();
   void onOK2Click();
@@ -33,7 +33,7 @@ class CoupleProposeWindow : public UIWindow {
 CLASS(CoupleProposeWindow, UIWindow);
 FIELDS(CoupleProposeWindow, _ringId);
 
-// Base for both sides of a proposal with fireworks: names and ring. Closes if the couple separates.
+// Base for both sides of a proposal with a banner: names and ring. Closes if the couple separates.
 class ProposalBoard : public UIWindow {
  public:
   void OnInit() override;
