@@ -1,7 +1,8 @@
 #!/usr/bin/python3
-"""Makes everything: build.py [songs] [loops] [effects] [charts] [check] [name ...] [--look folder]
+"""Builds songs and sounds: build.py [songs] [loops] [effects] [charts] [check] [name ...] [--look folder]
 
-Without words it makes all. A name (paper_boats) limits songs and charts to that song.
+Without steps it runs all of them. A song's name (paper_boats) limits songs, charts and checks to that song.
+`--look` also draws a picture of each song that is built.
 """
 import importlib
 import json
@@ -26,11 +27,12 @@ from kit.synth import SR                                # noqa: E402
 SONGS = ['paper_boats', 'glass_harbour', 'last_tram_home', 'spice_and_thunder',
          'kites_on_the_roof', 'nine_bells_running', 'copper_sun', 'crooked_parasol']
 
-LESSON = 'lanterns_at_six'                              # a match that stops at every note needs music that goes on
+# Tune that also becomes the lessons' loop: a lesson stops at every note, so its music must not end.
+LESSON = 'lanterns_at_six'
 
 
 def encode(x, path, kbit=128):
-    """MP3 with the encoder's delay noted in its header, so that players can start on the sample."""
+    """Writes an MP3. Its header holds the encoder's delay, so that players can start at the exact sample."""
     os.makedirs(os.path.dirname(path), exist_ok=True)
     channels = 1 if x.ndim == 1 else 2
     subprocess.run(['ffmpeg', '-loglevel', 'error', '-y', '-f', 'f32le', '-ar', str(SR), '-ac', str(channels), '-i', '-',
@@ -56,7 +58,7 @@ def song(name, look=None):
 
 
 def loop(name):
-    """The playlist's tunes ring out. The end of the lesson's flows into its beginning, so that the file can go round."""
+    """Renders a tune of loops.py. LESSON also becomes 100.mp3, a loop whose end rings on in its start."""
     s = getattr(loops, name)()
     a, b = (int(round(s.time(l) * SR)) for l in (0, s.bars * 32))
     x = s.render()[0]
@@ -94,7 +96,7 @@ def charts(name):
 
 
 def index():
-    """What a table of songs and sounds needs, for the game's configuration rows."""
+    """Writes index.json: the data of songs, tunes and effects for the game's tables."""
     rows = []
     for name in SONGS:
         s = importlib.import_module('scores.' + name).make()
@@ -138,7 +140,7 @@ def main():
         for path, data in chart.lesson():
             for d in (1, 2, 3):
                 write('charts/' + path.format(d), data)
-    if 'songs' in steps:  # only a fresh track: each shaping encodes it once more
+    if 'songs' in steps:  # new lead tracks only, since each run compresses the track again
         for name in names:
             guide.shape(importlib.import_module('scores.' + name).make().id)
     index()

@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""Checks what build.py made, from the finished files: charts as the game reads them, songs as a player decodes them."""
+"""Checks the files that build.py made: charts as the game reads them, songs as a player decodes them."""
 import importlib
 import json
 import math
@@ -16,13 +16,13 @@ from kit.chart import APART, CLEAR, REACH                     # noqa: E402
 from kit.synth import SR                                # noqa: E402
 
 LANE = {'6': 0, '1': 1, '4': 2, '5': 3}
-LONGEST_REST = 5.5                                      # seconds without a note where no show is
-RHYTHMS = 8                                             # of one bar, that a hard chart has at least
-SLACK = .84                                             # of a hard verse's notes, that its choruses have at least
+LONGEST_REST = 5.5  # maximum seconds without a note, outside show times
+RHYTHMS = 8  # minimum of different bars in a hard chart
+SLACK = .84  # minimum of notes in a hard chart's choruses, as a share of those in its verses
 
 
 def read_bms(text):
-    """(taps, holds): (lane, line, number) and (lane, start, end, number), by the game's rules."""
+    """Returns (taps, holds) by the game's rules: (lane, line, number) and (lane, start, end, number)."""
     taps, marks, holds = [], {}, []
     for piece in text.split('\n'):
         m = re.match(r'#(\d+):(\S+)', piece)
@@ -81,7 +81,7 @@ def read_steps(data):
 
 
 def hands(events, sec, name, same=.15):
-    """events: (hand, start, end, lane). One hand does one thing at a time and gets where it must be."""
+    """Yields faults where a hand has too little time between notes. `events` are (hand, start, end, lane)."""
     for hand in (0, 1):
         mine = sorted((e for e in events if e[0] == hand), key=lambda e: e[1])
         for a, b in zip(mine, mine[1:]):
@@ -92,7 +92,9 @@ def hands(events, sec, name, same=.15):
 
 
 def runs(notes, name):
-    """notes: (key, line). A press takes the oldest note of its key within reach: one slip would cost the next, too."""
+    """Yields notes of one key that are closer than REACH; `notes` are (key, line).
+
+    A press takes the oldest note of its key within reach, so one missed note would cost the next one, too."""
     last = {}
     for key, line in sorted(notes, key=lambda n: n[1]):
         if line - last.get(key, -REACH) < REACH:
@@ -101,7 +103,9 @@ def runs(notes, name):
 
 
 def course(spans, free, s, name):
-    """spans: (first line, last line) of each note; free: the same of each show. Nobody stands idle, and hard has ideas."""
+    """Yields pauses longer than LONGEST_REST, and hard charts that repeat the same few bars.
+
+    `spans` are (first line, last line) of each note, `free` those of each show time."""
     sec, end = 7.5 / s.bpm, 32
     for a, b in sorted(spans + free) + [(s.bars * 32, 0)]:
         if (a - end) * sec > LONGEST_REST:
@@ -115,7 +119,7 @@ def course(spans, free, s, name):
 
 
 def climax(lines, s, name):
-    """When the whole band plays, nobody may feel that the work is over."""
+    """Yields a fault if the choruses have clearly fewer notes to a bar than the verses (see SLACK)."""
     def busy(*parts):
         bars = {bar for bar in range(s.bars) if max((start, part) for part, start in s.at.items() if start <= bar)[1] in parts}
         return sum(line // 32 in bars for line in lines) / len(bars)
@@ -144,8 +148,8 @@ def charts(s):
         ev = [(l // 2, line, line, l) for l, line, _ in taps]
         for l, a, b, v in holds:
             before = [h for h in holds if h[3] == v and h[2] == a and h[1] < a]
-            on_beat(a + bool(before), name)                             # a slide turns where a hold would end
-            if before and before[0][0] // 2 == l // 2:                  # one thumb slides on
+            on_beat(a + bool(before), name)  # a slide turns one line early, as holds end
+            if before and before[0][0] // 2 == l // 2:                  # the same thumb slides on
                 ev.remove((l // 2, before[0][1], a, before[0][0]))
                 a = before[0][1]
             ev.append((l // 2, a, b, l))
@@ -196,7 +200,7 @@ def charts(s):
             if st[2] != number:
                 start, number, place = start + 3 + 2 * place, st[2], 0
             place += 1
-            line = 64 * place + 32 + 32 * start + 24                # the match waits meter - 1 beats
+            line = 64 * place + 32 + 32 * start + 24                # the match first waits METER - 1 beats
             on_beat(line, name)
             keys = st[3].decode().split('|')
             if not all(k in '123' for k in keys) or len(keys) > 12 or len(keys) / (32 * sec) > 4.6:
@@ -218,7 +222,7 @@ def charts(s):
 
 
 def levels():
-    """They rise from easy to hard, or nobody knows what he chooses."""
+    """Yields songs whose levels do not rise from easy to hard."""
     for song in json.load(open(f'{HERE}/index.json'))['songs']:
         for mode, (easy, normal, hard) in song['levels'].items():
             if not 1 <= easy < normal < hard <= 10:
@@ -226,7 +230,7 @@ def levels():
 
 
 def lesson():
-    """The guide counts notes of each kind: the lesson must hold exactly these."""
+    """Returns a fault unless the lesson has as many notes of each kind as the game's guide counts."""
     text = lambda mode: open(f'{HERE}/charts/{mode}/30000-1.txt').read()
     taps, holds = read_bms(text('Vos'))
     drums, held = read_bms(text('Taigu'))
@@ -249,8 +253,8 @@ def measure(path):
 
 
 def timing(s, x):
-    """Milliseconds between where drums should start and where the decoded file gets loud."""
-    hit = np.diff(x.mean(1), 2, prepend=0, append=0)[:len(x)]       # treble only
+    """Returns the delay of each loud drum in the decoded file against the score, in milliseconds."""
+    hit = np.diff(x.mean(1), 2, prepend=0, append=0)[:len(x)]       # keeps only treble
     late = []
     for line in sorted({e.line for t in ('snare', 'clap', 'tek', 'rim', 'kick') if t in s.tracks for e in s.tracks[t].events if e.vel > .7}):
         i = int(round(s.time(line) * SR))
@@ -272,7 +276,7 @@ def main():
     for name in [n for n in SONGS if n in sys.argv] or SONGS:
         s = importlib.import_module('scores.' + name).make()
         counts, faults = charts(s)
-        # The lead is as loud as its lanes ask (guide.py), and is only ever heard through the voice's mixer.
+        # The lead has wider limits: guide.py sets its loudness, and the game always plays it through a mixer.
         for part, leeway, ceiling in [] if 'charts' in sys.argv else (('', 1, -1), ('-inst', 1, -1), ('-lead', 2, .5)):
             path = f'{HERE}/music/{s.id}{part}.mp3'
             lufs, top = measure(path)

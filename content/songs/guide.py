@@ -1,8 +1,8 @@
 #!/usr/bin/python3
-"""Makes each lead track as loud as its karaoke lanes ask for: guide.py [id ...]
+"""Makes each lead track as loud as its karaoke notes ask for: guide.py [id ...]
 
-The game takes a singer's lane from how loud he is. The lead track is the inhabitants' voice, and shows that a
-song can be sung perfectly. build.py calls this when it has made a song.
+The game derives a singer's lane from the loudness of the voice. Inhabitants sing with the lead track, so it
+must reach the lane of every note. build.py runs this on the songs that it has made.
 """
 import glob
 import os
@@ -15,13 +15,14 @@ import numpy as np
 from kit.synth import SR
 
 HERE = os.path.dirname(os.path.abspath(__file__))
-FLOOR, LANE = 10, 60            # MINI_VOLUME of ui/karaoke/controller.tmpl; a fifth of its MAX_VOLUME
-LOUDNESS = SR * 0.03            # of a mean amplitude of 1, as the microphone measures it
-LEAD_IN = 0.04                  # a reading is over when it counts, so a note gets its level a little early
+FLOOR, LANE = 10, 60  # MINI_VOLUME in ui/karaoke/controller.tmpl; a fifth of SingController's MAX_VOLUME
+LOUDNESS = SR * 0.03  # loudness that the microphone measures for a mean amplitude of 1
+# Seconds by which a note's level starts early, since the game's reading covers the time before it.
+LEAD_IN = 0.04
 
 
 def notes(text):
-    """Start, end and lane of each, by time."""
+    """Returns (start, end, lane) of each note of a karaoke chart, by time; in seconds."""
     bar = 240 / float(re.search(r'#BPM (\S+)', text)[1])
     found, held = [], {}
     for measure, kind, digit, cells in re.findall(r'#(\d{3})([15])(\d):(\w+)', text):
@@ -47,7 +48,8 @@ def shaped(x, sung):
     for i, (start, end, lane) in enumerate(sung):
         a, b = int((start - LEAD_IN) * SR), int(end * SR)
         rest = min(b + SR, int((sung[i + 1][0] - LEAD_IN) * SR) if i + 1 < len(sung) else len(x))
-        nearest = lane + 1 + min(0.5, max(-0.5, 1.5 - lane))          # to the middle, so that the voice does not pump
+        # Within the lane, but towards the middle lanes, so that the loudness jumps less.
+        nearest = lane + 1 + min(0.5, max(-0.5, 1.5 - lane))
         wanted, usual = (FLOOR + LANE * nearest) / LOUDNESS, max(level[a:b].mean(), 1e-3)
         gain[b:rest] = wanted / usual
         gain[a:b] = wanted / np.maximum(level[a:b], usual / 2)
