@@ -111,8 +111,8 @@ def index():
     back = [getattr(loops, n)() for n in ('lanterns_at_six', 'try_it_on')]
     data = {'untrimmed_delay': round(1105 / SR, 5), 'songs': rows, 'lesson': {'id': 30000, 'music': 'music/100.mp3'},
             'background': [{'id': s.id, 'name': s.name, 'for': s.artist.lower(), 'bpm': s.bpm, 'seconds': round(s.bars * 240 / s.bpm, 3)} for s in back],
-            'effects': [{'id': r[0], 'name': r[1].replace(' *', ''), 'when': r[3], 'named_by_texts': '*' not in r[1]} for r in sounds.rows()]
-            + [{'id': 2024, 'name': 'procession', 'when': 'a wedding', 'named_by_texts': True}]}
+            'effects': [{'id': r[0], 'name': r[1], 'when': r[3]} for r in sounds.rows()]
+            + [{'id': 2024, 'name': 'procession', 'when': 'a wedding'}]}
     text = json.dumps(data, indent=1, ensure_ascii=False)
     text = re.sub(r'\[\s+([^\[\]{}]*?)\s+\]', lambda m: '[' + re.sub(r'\s+', ' ', m[1]) + ']', text)
     text = re.sub(r'\{\s+("(?:id|intro|classic)"[^{}]*?)\s+\}', lambda m: '{' + re.sub(r'\s+', ' ', m[1]) + '}', text)
