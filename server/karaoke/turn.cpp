@@ -258,7 +258,7 @@ void Karaoke::Report(Room& room, Session& player, const PacketInGameEcho& echo) 
 }
 
 void Karaoke::Finish(Room& room, Session& player, bool isStopped) {
-  if (Singer(room) == player.usersn) EndSong(room, !isStopped);
+  if (Singer(room) == player.usersn) EndSong(room, !isStopped || TurnOf(room).AreAllLinesRated());
 }
 
 }  // namespace Server

@@ -45,7 +45,7 @@ int FirstRoomNumberFor(Session& player) {
 // A client that has restarted cannot continue the round. A client that was only offline enters with kLocked.
 void Rejoin(Room& room, Session& player, const std::string& password) {
   const bool hasRestarted = password != kLocked && room.sessions[room.SlotOf(player.usersn)] != &player;
-  if (hasRestarted) Rounds::GiveUp(room, player);
+  if (hasRestarted) Rounds::LeaveRound(room, player);
   room.sessions[room.SlotOf(player.usersn)] = &player;
   player.room = room.Number();
   if (player.channel != room.place.channel) Channels::Enter(player, room.place.channel);

@@ -242,14 +242,14 @@ bool DoesAnotherPersonDance(Room& room, int usersn) {
 }
 
 // Ends a dancer's round. A score of 0 means giving up, or, before the music, that the client cannot play the
-// song: then the round ends if only inhabitants remain.
+// song. If only inhabitants remain then, the round ends without results.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   Round& round = RoundOf(room);
   const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
-  const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
-  if ((givesUp && round.dancers.size() == 1) || (standsDown && !DoesAnotherPersonDance(room, player.usersn)))
+  if (givesUp && !DoesAnotherPersonDance(room, player.usersn))
     return Rounds::Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
+  const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
   if (standsDown) round.loaded.insert(player.usersn);
   (standsDown ? round.dancers.at(player.usersn) : RequireDancer(room, player)).finished = true;
   room.notes.Of<Latest>().push.erase(player.usersn);
@@ -331,13 +331,20 @@ void Rounds::RemoveDancer(Room& room, int usersn) {
   BeginOrEnd(room);
 }
 
-void Rounds::GiveUp(Room& room, Session& player) {
+void Rounds::LeaveRound(Room& room, Session& player) {
   if (room.info.state != FIELD_STATE_PLAYING) return;
-  auto& dancers = RoundOf(room).dancers;
-  const auto dancer = dancers.find(player.usersn);
-  const bool dances = dancer != dancers.end() && !dancer->second.finished;
-  if (dances || RoomKind::Of(room).finish) Finish(room, player, {});
-  room.notes.Of<Latest>().push.erase(player.usersn);
+  Round& round = RoundOf(room);
+  CS_PacketGameEndReq end;
+  const auto dancer = round.dancers.find(player.usersn);
+  const bool dances = dancer != round.dancers.end() && !dancer->second.finished;
+  if (dances) {
+    end.score = dancer->second.judgements.size() >= round.chart.notes.size();
+    dancer->second.inStep = false;
+    if (room.info.teammode == kCouples) UpdateCoupleHeart(room, player.usersn);
+  }
+  if (dances || RoomKind::Of(room).finish) Finish(room, player, end);
+  room.notes.Of<Latest>().push.erase(
+      player.usersn);  // else a listener would get the start again, and load twice
 }
 
 void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {

@@ -210,6 +210,15 @@ TEST_F(KaraokeRules, ARestartedClientMayListenToTheSongButNotContinueIt) {
   EXPECT_EQ(cleo.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
+TEST_F(KaraokeRules, ASongStoppedAfterItsLastLineCountsAsSung) {
+  OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);
+  Queue(ada, kSong);
+  Start(ada);
+  ReportPerfectLines(ada, kLines);
+  EndSong(ada, 0);
+  EXPECT_EQ(cleo.Heard<CS_PacketGameEndRes>().at(0)->record.at(0)->star_num, 3);
+}
+
 TEST_F(KaraokeRules, ASongEndsByItselfSoonAfterItsLength) {
   OpenKaraokeRoom(ROOMKIND::ROOMKIND_KTV);  // `kSong` lasts 83 seconds
   for (Guest* guest : {&ben, &ada}) Queue(*guest, kSong);

@@ -229,6 +229,17 @@ TEST_F(Rounds, NobodyWaitsForADancerWhoseClientHasRestarted) {
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
+TEST_F(Rounds, ADancerWhoseClientRestartsAfterTheLastNoteIsPaid) {
+  for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
+  Leave(ben);
+  const int gold = Gold(ada);
+  Hit(ada, std::vector(500, PERFECT));
+  Disconnect(ada);
+  Reconnect();
+  EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
+  EXPECT_GT(Gold(ada), gold);
+}
+
 TEST(Tally, GradesAndStarsDependOnTheWholeChart) {
   ChartOutline chart;
   chart.mode = Server::kDrum;
