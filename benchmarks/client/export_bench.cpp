@@ -5,8 +5,8 @@
 #include "tests/client/karaoke/sung_recording.hpp"
 #include "tools/live/live_game.hpp"
 
-// Speed of exporting a recorded song as an MP3 file, relative to its length of 83 seconds. Includes fetching
-// and decoding the accompaniment. Fastest of 3 exports.
+// Seconds of song exported to MP3 per second, for a recorded song of 83 seconds. Includes fetching and
+// decoding the accompaniment. Fastest of 3 exports.
 BENCH(song_export, "x") {
   constexpr int kSeconds = 83;
   std::filesystem::remove_all("build/home/export_bench");

@@ -19,7 +19,8 @@ namespace {
 
 constexpr int kSong = 20027;  // the song with the most notes
 
-struct Studio {  // restores the real clock and microphone at its end
+// Loads the song's lead vocals. The destructor restores the real clock and microphone.
+struct Studio {
   Studio() {
     std::filesystem::remove_all(kHome);
     lead = AudioClip::FromBytes("lead", *Files::Read(Format("content/songs/music/{0}-lead.mp3", kSong)));

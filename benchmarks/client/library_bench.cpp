@@ -29,7 +29,7 @@ BENCH(own_recordings_open, "ms") {
       auto open = [] {
         constexpr double kFrame = 1.0 / 60;
         Qm::UIManager::OpenWindow("MuseumWindow");
-        World::Frame(kFrame);  // the selected tab reports itself a frame later
+        World::Frame(kFrame);  // raises the event of the selected tab, which fills the list
       };
       const double seconds = SecondsOf(open, 1);
       const auto list = Qm::UIManager::GetWindow<MuseumWindow>()->tableScrollView;

@@ -4,7 +4,8 @@
 #include "engine/base/time.hpp"
 #include "tools/live/live_game.hpp"
 
-struct ClockByHand {  // restores the system clock for the next benchmark, since LiveGame replaces it
+// The destructor restores the system clock for the next benchmark, since LiveGame replaces it.
+struct ClockByHand {
   ~ClockByHand() { Time::UseSystemClock(); }
 };
 

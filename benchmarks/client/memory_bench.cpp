@@ -44,7 +44,8 @@ constexpr const char* kWindows = R"(
   TaskWindow ActivityNewWindow WonderfulActivities SevenBatWindow DailySign DynamicActivityWindow
   SysSet GMWindow)";
 
-struct Devices {  // simulates a microphone; restores the real one and the clock at its end
+// Simulates a microphone. The destructor restores the real one and the clock.
+struct Devices {
   Devices() {
     constexpr int kRate = 44100;
     auto hum = AudioClip::Create("hum", kRate, 1, kRate);

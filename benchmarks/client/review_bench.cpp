@@ -40,7 +40,8 @@ BENCH(comment_board, "ms") {
   const IdleCard card;
   auto& board = *Qm::UIManager::GetWindow<WatchVideoReviewWindow>()->_commentBoard;
   constexpr int kFrames = static_cast<int>(kSong / kFrame);
-  auto median = [&] {  // not the mean, since the town in the background has busy moments
+  // Single slow frames of the town in the background would distort a mean.
+  auto median = [&] {
     std::vector<double> frames;
     for (int i = 0; i < kFrames; ++i) {
       game.eachFrame(kFrame);

@@ -76,7 +76,7 @@ BENCH(round_frame, "ms") {
 // Highest number of draw calls in a frame. Draws about one frame per second of the song.
 BENCH(round_calls, "calls") {
   return OfWorstMode(true, [](Round& round) {
-    constexpr int kFramesApart = 67;  // not a song's beat, so that samples fall on different parts of it
+    constexpr int kFramesApart = 67;  // not a multiple of the beat, to sample different parts of it
     round.Start();
     int most = 0;
     for (int frame = 0; round.Runs(); ++frame) {

@@ -18,7 +18,7 @@ from kit.synth import SR                                # noqa: E402
 LANE = {'6': 0, '1': 1, '4': 2, '5': 3}
 LONGEST_REST = 5.5  # maximum seconds without a note, outside show times
 RHYTHMS = 8  # minimum of different bars in a hard chart
-SLACK = .84  # minimum of notes in a hard chart's choruses, as a share of those in its verses
+SLACK = .84  # minimum notes a bar in a hard chart's choruses, as a fraction of those in its verses
 
 
 def read_bms(text):
