@@ -237,8 +237,16 @@ void ShowFace(Room& room, Session& player, const CS_PacketSendFaceReq& request) 
 bool DoesAnotherPersonDance(Room& room, int usersn) {
   return std::ranges::any_of(RoundOf(room).dancers, [&](auto& each) {
     Session* player = room.sessions[room.SlotOf(each.first)];
-    return each.first != usersn && !each.second.finished && !(player && player->isInhabitant);
+    const bool hasStoodDown = each.second.finished && room.info.state == FIELD_STATE_START;
+    return each.first != usersn && !hasStoodDown && !(player && player->isInhabitant);
   });
+}
+
+// Held notes are judged several times, so the number of judgements alone does not tell.
+bool IsLastNoteOver(const Round& round, const Dancer& dancer) {
+  const auto& notes = round.chart.notes;
+  const double last = notes.empty() ? 0 : std::ranges::max(notes) / 1000.0;
+  return dancer.judgements.size() >= notes.size() && Time::Real() >= round.ends - round.seconds + last;
 }
 
 // Ends a dancer's round. A score of 0 means giving up, or, before the music, that the client cannot play the
@@ -338,7 +346,7 @@ void Rounds::LeaveRound(Room& room, Session& player) {
   const auto dancer = round.dancers.find(player.usersn);
   const bool dances = dancer != round.dancers.end() && !dancer->second.finished;
   if (dances) {
-    end.score = dancer->second.judgements.size() >= round.chart.notes.size();
+    end.score = IsLastNoteOver(round, dancer->second);
     dancer->second.inStep = false;
     if (room.info.teammode == kCouples) UpdateCoupleHeart(room, player.usersn);
   }

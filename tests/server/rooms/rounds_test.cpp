@@ -229,15 +229,31 @@ TEST_F(Rounds, NobodyWaitsForADancerWhoseClientHasRestarted) {
   EXPECT_EQ(ben.Heard<CS_PacketGameEndRes>().size(), 1u);
 }
 
-TEST_F(Rounds, ADancerWhoseClientRestartsAfterTheLastNoteIsPaid) {
+TEST_F(Rounds, ADancerAloneWhoseClientRestartsIsPaidAfterTheLastNoteOnly) {
+  for (const bool isOver : {false, true}) {
+    for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
+    Leave(ben);
+    const int gold = Gold(ada);
+    Hit(ada, std::vector(500, PERFECT));
+    Seconds(isOver ? 80 : 20);  // `kSong` lasts 83 seconds
+    Disconnect(ada);
+    Reconnect();
+    EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
+    EXPECT_EQ(Gold(ada) > gold, isOver);
+    Enter(ben);
+    GetReady(ben);
+    Start(ada);
+  }
+}
+
+TEST_F(Rounds, ADancerIsPaidThoughThePartnersClientRestarted) {
   for (Guest* guest : {&ada, &ben}) ReportLoaded(*guest);
-  Leave(ben);
-  const int gold = Gold(ada);
-  Hit(ada, std::vector(500, PERFECT));
-  Disconnect(ada);
+  Hit(ada, {PERFECT});
+  Finish(ada);
+  Disconnect(ben);
   Reconnect();
-  EXPECT_EQ(Enter(ada, ""), ERROR_NONE);
-  EXPECT_GT(Gold(ada), gold);
+  EXPECT_EQ(Enter(ben, ""), ERROR_NONE);
+  EXPECT_EQ(ada.Heard<CS_PacketGameEndRes>().at(0)->record.size(), 2u);
 }
 
 TEST(Tally, GradesAndStarsDependOnTheWholeChart) {
