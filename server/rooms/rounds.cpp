@@ -237,29 +237,33 @@ void ShowFace(Room& room, Session& player, const CS_PacketSendFaceReq& request) 
 bool DoesAnotherPersonDance(Room& room, int usersn) {
   return std::ranges::any_of(RoundOf(room).dancers, [&](auto& each) {
     Session* player = room.sessions[room.SlotOf(each.first)];
-    const bool hasStoodDown = each.second.finished && room.info.state == FIELD_STATE_START;
-    return each.first != usersn && !hasStoodDown && !(player && player->isInhabitant);
+    return each.first != usersn && !each.second.finished && !(player && player->isInhabitant);
   });
 }
 
-// Held notes are judged several times, so the number of judgements alone does not tell.
-bool IsLastNoteOver(const Round& round, const Dancer& dancer) {
+// True once the dancer has finished, or only the end of the music is left. Held notes are judged several
+// times, so the number of judgements alone does not tell.
+bool HasDancedAll(const Round& round, const Dancer& dancer) {
   const auto& notes = round.chart.notes;
   const double last = notes.empty() ? 0 : std::ranges::max(notes) / 1000.0;
-  return dancer.judgements.size() >= notes.size() && Time::Real() >= round.ends - round.seconds + last;
+  const bool isLastNoteOver =
+      dancer.judgements.size() >= notes.size() && Time::Real() >= round.ends - round.seconds + last;
+  return round.ends && (dancer.finished || isLastNoteOver);
 }
 
-// Ends a dancer's round. A score of 0 means giving up, or, before the music, that the client cannot play the
-// song. If only inhabitants remain then, the round ends without results.
+// Ends a dancer's round. A score of 0 means giving up, if notes are left, or, before the music, that the
+// client cannot play the song: then the round ends if only inhabitants remain.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   Round& round = RoundOf(room);
-  const bool givesUp = request.score == 0 && round.dancers.contains(player.usersn);
-  if (givesUp && !DoesAnotherPersonDance(room, player.usersn))
-    return Rounds::Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
+  const auto dancer = round.dancers.find(player.usersn);
+  const bool givesUp =
+      request.score == 0 && dancer != round.dancers.end() && !HasDancedAll(round, dancer->second);
   const bool standsDown = givesUp && room.info.state == FIELD_STATE_START;
+  if ((givesUp && round.dancers.size() == 1) || (standsDown && !DoesAnotherPersonDance(room, player.usersn)))
+    return Rounds::Close(room, Message::New<CS_PacketGameEndRes>(), player.usersn);
   if (standsDown) round.loaded.insert(player.usersn);
-  (standsDown ? round.dancers.at(player.usersn) : RequireDancer(room, player)).finished = true;
+  (standsDown ? dancer->second : RequireDancer(room, player)).finished = true;
   room.notes.Of<Latest>().push.erase(player.usersn);
   BeginOrEnd(room);
 }
@@ -342,17 +346,15 @@ void Rounds::RemoveDancer(Room& room, int usersn) {
 void Rounds::LeaveRound(Room& room, Session& player) {
   if (room.info.state != FIELD_STATE_PLAYING) return;
   Round& round = RoundOf(room);
-  CS_PacketGameEndReq end;
   const auto dancer = round.dancers.find(player.usersn);
   const bool dances = dancer != round.dancers.end() && !dancer->second.finished;
   if (dances) {
-    end.score = IsLastNoteOver(round, dancer->second);
     dancer->second.inStep = false;
     if (room.info.teammode == kCouples) UpdateCoupleHeart(room, player.usersn);
   }
-  if (dances || RoomKind::Of(room).finish) Finish(room, player, end);
-  room.notes.Of<Latest>().push.erase(
-      player.usersn);  // else a listener would get the start again, and load twice
+  if (dances || RoomKind::Of(room).finish) Finish(room, player, {});
+  // Otherwise, a listener would get the start again, and load the stage twice.
+  room.notes.Of<Latest>().push.erase(player.usersn);
 }
 
 void Rounds::TellReliably(Room& room, std::shared_ptr<Message> push) {
