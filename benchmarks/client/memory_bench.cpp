@@ -85,7 +85,8 @@ struct Tour : Devices, LiveGame {
     Seconds(5);
     Until("the fetched pictures", [] { return !FetchedPictures::IsDownloading(); });
     auto& sound = SoundController::Instance;
-    Until("the music", [&] { return sound->BgAudio()->IsPlaying(); });  // by then it is decoded
+    // Music plays only once it is decoded.
+    Until("the music", [&] { return sound->BgAudio()->IsPlaying(); });
     sound->StopBackground();
     Frames(2);
     Lua("collectgarbage() collectgarbage()");

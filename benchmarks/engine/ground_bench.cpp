@@ -5,7 +5,7 @@
 
 class BenchedObject : public Component {
  public:
-  // Both are aligned to cache lines, so that their addresses do not affect the comparison.
+  // Both methods are aligned to cache lines, so that their addresses do not affect the comparison.
   [[gnu::noinline, gnu::aligned(64)]] int Plain(int by) { return n + by; }
   [[gnu::noinline, gnu::aligned(64)]] int Replaceable(int by) {
     SCRIPTED(BenchedObject, Replaceable, by);

@@ -11,7 +11,7 @@ using namespace Qm;
 // Returns the mean time from a request to put on or take off a shirt until its answer, over TCP, on a server
 // with `accounts` accounts in its database file. Fastest of 5 rounds.
 double SecondsOfAChangeOfClothes(int accounts) {
-  // In memory, since SQLite's checkpoints wait for the disk, which other programs use, too.
+  // Keeps the database in memory: on a disk, SQLite's checkpoints would wait for other programs.
   const std::filesystem::path folder = Format("/dev/shm/server_bench_{0}", getpid());
   double seconds = 0;
   {

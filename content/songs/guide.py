@@ -48,7 +48,7 @@ def shaped(x, sung):
     for i, (start, end, lane) in enumerate(sung):
         a, b = int((start - LEAD_IN) * SR), int(end * SR)
         rest = min(b + SR, int((sung[i + 1][0] - LEAD_IN) * SR) if i + 1 < len(sung) else len(x))
-        # Within the lane, but towards the middle lanes, so that the loudness jumps less.
+        # Aims for the edge of the lane that is nearer to the middle lanes, so that the loudness jumps less.
         nearest = lane + 1 + min(0.5, max(-0.5, 1.5 - lane))
         wanted, usual = (FLOOR + LANE * nearest) / LOUDNESS, max(level[a:b].mean(), 1e-3)
         gain[b:rest] = wanted / usual
