@@ -90,7 +90,7 @@ void AskWindow::Picked(ExcuNativeInterface::Reply reply) {
   const std::string path = reply["filefloder"] + reply["filename"];
   if (!m_Root || !Files::Exists(path) || photo.size() >= kSlots) return;
   if (!Helper::AdjustImageMaxSize(kLargestSide, path))
-    return TopUI::Instance().ShowTip(Helper::GetLanguage("service_no_picture"));
+    return TopUI::Instance().ShowTip(Helper::GetLanguage("photo_no_picture"));
   photo.push_back(path);
   DrawPhotoSlots();
 }

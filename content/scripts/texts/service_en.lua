@@ -8,7 +8,6 @@ Texts.Add('en', {
   service_phone = 'Telephone (optional)',
   service_pictures = 'Pictures (up to three)',
   service_drop = 'Drop a picture here, or click an empty frame to choose one.',
-  service_no_picture = 'It is no PNG or JPEG picture, it is too large, or this device is full.',
   service_parse_error = 'Parse error!',
   service_send = 'Send',
   service_sending = 'Sending...',
