@@ -18,7 +18,7 @@ bool Bench::Add(std::string name, std::string unit, double (*run)()) {
 }
 
 int main(int count, char** names) {
-  mallopt(M_ARENA_MAX, 1);  // one heap for all threads, as in the game (engine/device/memory.cpp)
+  mallopt(M_ARENA_MAX, 1);  // limits malloc to one heap, as in the game (engine/device/memory.cpp)
   std::FILE* figures = fdopen(dup(STDOUT_FILENO), "w");
   dup2(STDERR_FILENO, STDOUT_FILENO);  // keeps output of the measured code apart from the figures
   bool failed = false;

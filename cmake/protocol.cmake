@@ -1,5 +1,5 @@
-# Generates a header and a source of plain structures from each .proto file of client and server, below
-# generated/: client/protocol/messages/login.proto becomes "client/protocol/messages/login.hpp".
+# Generates a header and a source of plain structures from each .proto file of client and server.
+# client/protocol/messages/login.proto becomes generated/client/protocol/messages/login.hpp and login.cpp.
 add_executable(protocol_generator tools/protocol/main.cpp)
 target_compile_options(protocol_generator PRIVATE -O0 -fno-sanitize=all)
 target_link_options(protocol_generator PRIVATE -fno-sanitize=all)
@@ -8,8 +8,8 @@ target_link_libraries(protocol_generator PRIVATE protoc protobuf)
 file(GLOB_RECURSE protocols RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS client/*.proto server/*.proto)
 set(generated ${CMAKE_BINARY_DIR}/generated)
 file(MAKE_DIRECTORY ${generated})
-# Relative to the build folder: the project's path may have spaces, which protoc does not escape in its
-# dependency files.
+# Passes paths relative to the build folder, since the project's path may have spaces.
+# protoc does not escape spaces in dependency files.
 file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
 string(REGEX REPLACE "/$" "" up ${up})
 set(headers)

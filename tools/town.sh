@@ -127,8 +127,8 @@ find_player() {
   player=$home/towns/${town:-unknown}
   [ ! -e "$player" ] || return 0
   mkdir -p "$home/towns"
-  # Earlier versions had one client folder for all towns. It goes to the player's own town, or without one, to
-  # the joined town.
+  # Moves the client folder of earlier versions, which served all towns.
+  # It goes to the player's own town, or to the joined town if the player has none.
   if [ -n "$town" ] && [ -e "$home/player" ] && { [ -z "${JOIN:-}" ] || [ ! -e "$database" ]; }; then
     mv "$home/player" "$player"
     return

@@ -59,8 +59,8 @@ struct Chat : MeasuredGame {
 
 }  // namespace
 
-// Median processor time from the tap on a tab with 500 new messages until the end of the frame that shows
-// them, without rendering.
+// Measures the processor time from the tap on a tab with 500 new messages until the end
+// of the frame that shows the messages. Does not count rendering. Returns the median.
 BENCH(chat_switch, "ms") {
   Chat chat;
   const IdleCard card;
@@ -76,8 +76,8 @@ BENCH(chat_switch, "ms") {
   return times[times.size() / 2];
 }
 
-// Mean processor time per frame, without rendering, in a minute with 100 chat messages per second. A first
-// minute fills all lists and is not counted.
+// Measures the mean processor time per frame in a minute with 100 chat messages
+// per second, after a first minute that fills all lists. Does not count rendering.
 BENCH(chat_flood, "ms") {
   constexpr int kFrames = 1800, kLinesInSecond = 100;
   constexpr std::size_t kSpareWidgets = 50;

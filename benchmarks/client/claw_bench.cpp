@@ -5,7 +5,7 @@
 #include "tools/journey/claw_player.hpp"
 #include "tools/live/live_game.hpp"
 
-// 99th percentile of frame times while the claw machine grabs a toy.
+// Returns the 99th percentile of frame times while the claw machine grabs a toy.
 BENCH(claw_frame, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("claw_bench_{0}", getpid());
   double slowest = 0;

@@ -8,7 +8,7 @@ struct Listener : Object {
 };
 }  // namespace
 
-// Mean time to dispatch an event to ten listeners.
+// Measures the mean time to dispatch an event to ten listeners.
 BENCH(event_ten_listeners, "ns") {
   auto& events = ClientMsgDispatcher::Instance();
   std::vector<std::unique_ptr<Listener>> listeners;

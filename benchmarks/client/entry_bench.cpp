@@ -40,8 +40,8 @@ struct Doorway : MeasuredGame {
 
 }  // namespace
 
-// Slowest frame while entering a dance room, as a multiple of the median frame inside. Rendered in software;
-// the lowest of 4 visits.
+// Compares the slowest frame while entering a dance room to the median frame
+// in the room, rendered in software. Returns the lowest ratio of 4 visits.
 BENCH(entry_frame, "frames") {
   constexpr int kVisits = 4;
   Doorway door;

@@ -5,8 +5,8 @@
 #include "tests/client/karaoke/sung_recording.hpp"
 #include "tools/live/live_game.hpp"
 
-// Seconds of song exported to MP3 per second, for a recorded song of 83 seconds. Includes fetching and
-// decoding the accompaniment. Fastest of 3 exports.
+// Exports a recorded song of 83 seconds to MP3, which includes fetching and decoding the accompaniment.
+// Returns the seconds of song per second of the fastest of 3 exports.
 BENCH(song_export, "x") {
   constexpr int kSeconds = 83;
   std::filesystem::remove_all("build/home/export_bench");

@@ -7,8 +7,8 @@
 #include "engine/objects/world.hpp"
 #include "tools/live/live_game.hpp"
 
-// Time to open the friends window with 1,000 friends, until the end of its first frame; nothing is drawn.
-// Fastest of 10.
+// Measures the time to open the friends window with 1,000 friends, until the end of the first frame.
+// Draws nothing. Returns the fastest of 10 openings.
 BENCH(friends_open, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("friends_bench_{0}", getpid());
   double best = 1e9;

@@ -7,8 +7,8 @@
 #include "engine/objects/world.hpp"
 #include "tools/live/live_game.hpp"
 
-// Time to open the guild window, until the end of the frame that shows a ranking of 1,000 guilds; nothing is
-// drawn, and the server's answer comes at once. Fastest of 10.
+// Measures the time to open the guild window, until the end of the frame that shows a ranking of
+// 1,000 guilds. Draws nothing, and the server answers at once. Returns the fastest of 10 openings.
 BENCH(guilds_open, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("guilds_bench_{0}", getpid());
   double best = 1e9;

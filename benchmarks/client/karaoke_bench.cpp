@@ -42,8 +42,8 @@ double ProcessorSeconds() {  // processor time of all threads
 
 }  // namespace
 
-// Seconds of voice per second of processor time, to record, encode, pack, unpack, decode and play it. Counts
-// all threads, minus the time of as many frames without a voice.
+// Records, encodes, packs, unpacks, decodes and plays a voice. Returns the seconds of voice per second
+// of processor time of all threads, without the time that the same frames take without a voice.
 BENCH(voice_path, "x") {
   constexpr double kSung = 60;
   Studio studio;
@@ -74,7 +74,7 @@ BENCH(voice_path, "x") {
   return kSung / (voiced - silent);
 }
 
-// 99th percentile of the singer's frame times during a whole song.
+// Returns the 99th percentile of the singer's frame times during a whole song.
 BENCH(sing_frame, "ms") {
   Studio studio;
   LiveGame game({.home = Studio::kHome});

@@ -8,8 +8,8 @@
 #include "engine/objects/world.hpp"
 #include "tools/live/live_game.hpp"
 
-// Time to open the library, until the end of the frame that shows the player's 200 own recordings; nothing is
-// drawn. Fastest of 5, after a first opening that reads all files.
+// Measures the time to open the library, until the end of the frame that shows the player's 200 own
+// recordings. Draws nothing. Reads all files in a first opening, then returns the fastest of 5 openings.
 BENCH(own_recordings_open, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("library_bench_{0}", getpid());
   double best = 1e9;

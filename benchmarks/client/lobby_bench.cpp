@@ -27,8 +27,8 @@ Bytes ListOfRooms(int count, int shift) {
 
 }  // namespace
 
-// Time from the receipt of a list of 500 rooms until the end of the frame that shows them; nothing is drawn.
-// Fastest of 20.
+// Measures the time from the receipt of a list of 500 rooms until the end of the frame that shows the rooms.
+// Draws nothing. Returns the fastest of 20 lists.
 BENCH(lobby_refresh, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("lobby_bench_{0}", getpid());
   double seconds = 0;

@@ -77,7 +77,7 @@ struct Tour : Devices, LiveGame {
   }
 
   struct Size {
-    double heap, resident;  // bytes: allocated on the heap, and private to the process in RAM
+    double heap, resident;  // bytes allocated on the heap; private bytes of the process in RAM
   };
   // Leaves out decoded music and free heap memory, since both vary from moment to moment. Includes the
   // server, which runs in this process.
@@ -180,8 +180,8 @@ struct Tour : Devices, LiveGame {
 
 }  // namespace
 
-// Growth from the end of the first round to the end of the last, in percent: allocated memory or the private
-// memory of the process, whichever grows more.
+// Returns the growth of memory from the end of the first round to the end of the last, in percent.
+// Compares the heap's allocations and the private memory of the process, and returns the larger growth.
 BENCH(memory_growth, "%") {
   constexpr double kHour = 3600;
   const auto home = std::filesystem::temp_directory_path() / Format("memory_bench_{0}", getpid());

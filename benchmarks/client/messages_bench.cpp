@@ -3,7 +3,8 @@
 #include "client/net/frames.hpp"
 #include "client/net/tcp_client.hpp"
 
-// Small messages per second on one thread, from a connection's bytes to a handler that decodes them.
+// Counts the small messages that one thread reads per second, from
+// a connection's bytes to a handler that decodes the messages.
 BENCH(messages, "1/s") {
   constexpr int kCount = 20000;
   auto message = Message::New<Qm::CS_PacketEnterGameRes>();

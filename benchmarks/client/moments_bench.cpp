@@ -15,8 +15,8 @@ namespace {
 
 using Moments = std::map<std::string, double>;  // longest frame after each action, in milliseconds
 
-// Measures the main thread's processor time per frame. Nothing is drawn, and frames behind a loading picture
-// do not count.
+// Measures the main thread's processor time per frame, without drawing.
+// Skips frames behind a loading picture.
 struct Evening : MeasuredGame {
   Evening() : MeasuredGame(false) {
     eachFrame = [this, before = eachFrame](double seconds) {
@@ -83,8 +83,8 @@ Moments Walk() {
 
 }  // namespace
 
-// Longest frame after any action of a fixed tour through shop, profile, lists and rooms. Each action counts
-// as in the best of three games, since other programs use the machine, too.
+// Returns the longest frame after any action of a fixed tour through shop, profile, lists and rooms.
+// Each action counts with the best of three games, since other programs also use the machine.
 BENCH(longest_frame, "ms") {
   constexpr int kGames = 3;
   Moments best = Walk();

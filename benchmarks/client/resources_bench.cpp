@@ -70,7 +70,7 @@ double AgainstCurl(int count, std::size_t size, int connections) {
     Qm::Downloader::DownloadFiles(files, [&](Value) { done = true; });
     Place::Until(done);
   };
-  double curl = 1e9, own = 1e9;  // fastest runs; they alternate, so that other programs slow both
+  double curl = 1e9, own = 1e9;  // seconds of the fastest runs
   for (int i = 0; i < 7; ++i) {
     for (auto* folder : {"got", "own"}) {  // not timed: deleting takes longer than the transfers
       fs::remove_all(place.folder / folder);
@@ -87,7 +87,8 @@ double AgainstCurl(int count, std::size_t size, int connections) {
 
 }  // namespace
 
-// Time to read the server's list of 50,000 files and compare it with the installed one. Fastest of 5.
+// Measures the time to read the server's list of 50,000 files and compare it with the installed list.
+// Returns the fastest of 5 comparisons.
 BENCH(list_compare, "s") {
   Place place;
   Common::NewResourceDatas list;
@@ -120,7 +121,8 @@ BENCH(list_compare, "s") {
   });
 }
 
-// Time from starting the game until its first window is drawn, with nothing to install. Fastest of 2.
+// Measures the time from starting the game until the first window is drawn, with nothing to install.
+// Returns the faster of 2 starts.
 BENCH(cold_start, "s") {
   const fs::path game = fs::read_symlink("/proc/self/exe").parent_path() / "game";
   const fs::path home = fs::temp_directory_path() / ("cold_start" + std::to_string(getpid()));
@@ -134,6 +136,7 @@ BENCH(cold_start, "s") {
   return seconds;
 }
 
-// Download speed relative to curl: 2,000 files of 4 kB over 5 connections, and one file of 200 MiB over one.
+// Compare the download speed to that of curl, with 2,000 files of 4 kB
+// over 5 connections, and with one file of 200 MiB over one connection.
 BENCH(small_files_against_curl, "x") { return AgainstCurl(2000, 4000, 5); }
 BENCH(large_file_against_curl, "x") { return AgainstCurl(1, 200 << 20, 1); }

@@ -25,8 +25,8 @@ std::vector<CommentBoard::Comment> Comments(int count, float seconds) {
 
 }  // namespace
 
-// Extra processor time of the median frame while 2,000 comments fly over a recording of 90 seconds, without
-// rendering.
+// Measures the processor time that 2,000 flying comments add to the median frame
+// of a 90-second recording, without rendering.
 BENCH(comment_board, "ms") {
   constexpr int kComments = 2000;
   constexpr float kSong = 90;

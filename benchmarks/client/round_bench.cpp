@@ -39,7 +39,7 @@ struct Round : MeasuredGame {
     for (int frame = 0; !Game() || !Game()->m_IsReady; ++frame) {
       if (frame == kMostFrames) throw std::runtime_error("the round does not begin");
       longest = std::max(longest, FrameMilliseconds());
-      std::this_thread::sleep_for(std::chrono::milliseconds(2));  // for server and loading threads
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));  // lets the server and loading threads run
     }
     return longest;
   }
@@ -62,7 +62,7 @@ double OfWorstMode(bool draws, double (*measure)(Round&)) {
 
 }  // namespace
 
-// 99th percentile of frame times during the song; nothing is drawn.
+// Returns the 99th percentile of frame times during the song. Draws nothing.
 BENCH(round_frame, "ms") {
   return OfWorstMode(false, [](Round& round) {
     round.Start();
@@ -73,7 +73,7 @@ BENCH(round_frame, "ms") {
   });
 }
 
-// Highest number of draw calls in a frame. Draws about one frame per second of the song.
+// Returns the highest number of draw calls in a frame. Draws about one frame per second of the song.
 BENCH(round_calls, "calls") {
   return OfWorstMode(true, [](Round& round) {
     constexpr int kFramesApart = 67;  // not a multiple of the beat, to sample different parts of it
@@ -89,7 +89,7 @@ BENCH(round_calls, "calls") {
   });
 }
 
-// Longest frame from the request to start until the round is ready; nothing is drawn.
+// Returns the longest frame from the request to start until the round is ready. Draws nothing.
 BENCH(round_start_longest_step, "ms") {
   return OfWorstMode(false, [](Round& round) { return round.Start(); });
 }

@@ -29,8 +29,9 @@ ShopNormal& Shelves() { return *Qm::UIManager::GetWindow<ShopWindow>()->shopNorm
 
 }  // namespace
 
-// Processor time of the main thread to open the shop for the first time in a game, until the end of its first
-// frame; nothing is drawn. The list of items is filled later, one per frame. Lowest of 5 games.
+// Measures the main thread's processor time to open the shop for the first
+// time in a game, until the end of the first frame. Draws nothing. Later
+// frames add the other items, one per frame. Returns the lowest of 5 games.
 BENCH(shop_open, "ms") {
   auto open = [] {
     Qm::UIManager::OpenWindow("ShopWindow");
@@ -42,8 +43,8 @@ BENCH(shop_open, "ms") {
   return best;
 }
 
-// Mean frame time while the shop's list of hairstyles scrolls down and up again; nothing is drawn. Fastest of
-// 5 rounds.
+// Measures the mean frame time while the shop's list of hairstyles scrolls down and up again. Draws nothing.
+// Returns the fastest of 5 rounds.
 BENCH(shop_scroll, "ms") {
   return MillisecondsInTheGame([](LiveGame& game) {
     game.Open("ShopWindow");

@@ -3,6 +3,6 @@
 
 #include "tools/journey/player.hpp"
 
-// Runs frames while `runs` returns true. Returns the 99th percentile of their processor time on the main
-// thread, in milliseconds.
+// Runs frames while `runs` returns true.
+// Returns the 99th percentile of the main thread's processor time per frame, in milliseconds.
 double SlowFrame(Player& game, const std::function<bool()>& runs);

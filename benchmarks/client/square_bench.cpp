@@ -74,14 +74,14 @@ const Square::Figures& Usual() {
 
 }  // namespace
 
-// Highest numbers of draw calls and of triangles in one frame.
+// Return the highest numbers of draw calls and triangles in a frame of the square.
 BENCH(square_calls, "calls") { return Usual().calls; }
 BENCH(square_triangles, "triangles") { return Usual().triangles; }
-// Mean memory allocations and mean processor time per frame, without rendering.
+// Return the mean memory allocations and the mean processor time per frame of the square, without rendering.
 BENCH(square_allocations, "allocations") { return Usual().allocations; }
 BENCH(community_frame, "ms") { return Usual().milliseconds; }
 
-// Mean processor time per frame with 200 players on the square, without rendering.
+// Measures the mean processor time per frame with 200 players on the square, without rendering.
 BENCH(crowded_frame, "ms") {
   Square square;
   square.FillChannel();
@@ -92,7 +92,7 @@ BENCH(crowded_frame, "ms") {
   return milliseconds;
 }
 
-// Mean processor time that 20 pets of walking players add to a frame, without rendering.
+// Measures the mean processor time that 20 pets of walking players add to a frame, without rendering.
 BENCH(pets_frame, "ms") {
   constexpr int kOwners = 20, kFirstPet = 24001, kKinds = 6;
   Square square;
@@ -116,7 +116,7 @@ BENCH(pets_frame, "ms") {
   return square.Measure().milliseconds - without;
 }
 
-// Median frame time of the square, rendered in software.
+// Measures the median frame time of the square, rendered in software.
 BENCH(square_software_frame, "ms") {
   Square square(false);
   const SoftwareWindow window;
@@ -125,7 +125,7 @@ BENCH(square_software_frame, "ms") {
   return milliseconds;
 }
 
-// Highest number of triangles in a frame while a window covers the square, as a fraction of the usual one.
+// Compares the highest number of triangles in a frame of the square with and without a window over it.
 BENCH(covered_triangles, "of the square's") {
   const double usual = Usual().triangles;
   Square square;
@@ -135,8 +135,8 @@ BENCH(covered_triangles, "of the square's") {
   return covered / usual;
 }
 
-// Processor time per frame of a window at rest, as a fraction of that while its list scrolls. Rendered in
-// software.
+// Compares the processor time per frame of a window at rest to that
+// of the same window while its list scrolls, rendered in software.
 BENCH(resting_window, "of one that scrolls") {
   Square square(false);
   const SoftwareWindow screen;

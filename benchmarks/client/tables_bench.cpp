@@ -30,14 +30,14 @@ struct BuiltTables {
 
 }  // namespace
 
-// Time to load all tables. Fastest of 5.
+// Measures the time to load all tables. Returns the fastest of 5 rounds.
 BENCH(tables_load, "ms") {
   BuiltTables built;
   auto& tables = DataManager::Instance();
   return 1000 * SecondsOf([&] { tables.Load(); });
 }
 
-// Mean time to find a row by its id among 5,000.
+// Measures the mean time to find a row by id in a table of 5,000 rows.
 BENCH(table_lookup, "ns") {
   QmUtils::DataHash<Qm::SceneInfo> scenes("id");
   std::vector<Value> rows;

@@ -5,7 +5,7 @@
 #include "server/player/players.hpp"
 #include "tools/live/wedding_day.hpp"
 
-// 99th percentile of frame times during a wedding at night with all seats taken.
+// Returns the 99th percentile of frame times during a wedding at night with all seats taken.
 BENCH(wedding_frame, "ms") {
   const auto home = std::filesystem::temp_directory_path() / Format("wedding_bench_{0}", getpid());
   double slowest = 0;

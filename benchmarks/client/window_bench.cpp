@@ -72,7 +72,8 @@ double Median(F run) {
 
 }  // namespace
 
-// Median time to open a window whose template is not loaded yet, until the end of its first frame.
+// Measures the median time to open a window whose template
+// is not loaded yet, until the end of the first frame.
 BENCH(window_open, "ms") {
   WindowBench bench;
   bench.row->closeDelete = true;
@@ -83,7 +84,7 @@ BENCH(window_open, "ms") {
   });
 }
 
-// Median time to reopen a closed window, until the end of its first frame.
+// Measures the median time to reopen a closed window, until the end of the first frame.
 BENCH(window_reopen, "ms") {
   WindowBench bench;
   return Median([&](int) {

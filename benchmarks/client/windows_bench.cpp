@@ -32,7 +32,8 @@ T* Make(Node* parent, std::string name, Vector2 at, int width, int height) {
 
 }  // namespace
 
-// Mean frame time while a list of 10,000 rows scrolls; nothing is drawn. Fastest of 5 rounds.
+// Measures the mean frame time while a list of 10,000 rows scrolls. Draws nothing.
+// Returns the fastest of 5 rounds.
 BENCH(long_list, "ms") {
   World::Clear();
   Screen::Open(Screen::Kind::None);
@@ -68,8 +69,8 @@ BENCH(long_list, "ms") {
   return frame * 1000 / 200;
 }
 
-// Time to load a window of some 700 objects, show it for one frame and destroy it; nothing is drawn. Fastest
-// of 5.
+// Measures the time to load a window of some 700 objects, show it for one frame and destroy it.
+// Draws nothing. Returns the fastest of 5 rounds.
 BENCH(window_opening, "ms") {
   World::Clear();
   Screen::Open(Screen::Kind::None);

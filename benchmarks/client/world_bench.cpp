@@ -39,7 +39,7 @@ struct Square {
 
 }  // namespace
 
-// Longest frame while the scene changes from the town square to the harbour stage and back.
+// Returns the longest frame while the scene changes from the town square to the harbour stage and back.
 BENCH(scene_change_longest_step, "ms") {
   Square square;
   square.Enter("Community");

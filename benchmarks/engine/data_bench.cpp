@@ -15,8 +15,8 @@ void Run(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
 }
 
-// Returns how many times as fast `ours` is as `theirs`, by the fastest of 7 runs each. The runs alternate, so
-// that other programs slow both.
+// Returns how many times as fast `ours` is as `theirs`, by the fastest of 7 runs each.
+// Alternates the runs, so that other programs slow both equally.
 template <class Theirs, class Ours>
 double Against(Theirs theirs, Ours ours) {
   double their = 1e9, our = 1e9;
@@ -35,7 +35,8 @@ struct Folder {
 
 }  // namespace
 
-// Speed of unpacking 48 MiB of table text into a file, relative to xz; above 1 is faster.
+// Compares the speed of unpacking 48 MiB of table text into a file to that of xz.
+// Above 1, the game is faster.
 BENCH(lzma_against_xz, "x") {
   Folder folder;
   std::string data;
@@ -56,8 +57,8 @@ BENCH(lzma_against_xz, "x") {
                  });
 }
 
-// Speed of downloading 389 MB of a larger file from a local server, relative to curl; above 1 is faster.
-// Both write to /dev/null, since a disk would be slower than the transfer.
+// Compares the speed of downloading 389 MB of a larger file from a local server to that of curl.
+// Above 1, the game is faster. Both write to /dev/null, since a disk would be slower than the transfer.
 BENCH(download_against_curl, "x") {
   Folder folder;
   {

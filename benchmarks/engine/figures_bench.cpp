@@ -3,8 +3,8 @@
 #include "engine/graphics/renderer.hpp"
 #include "engine/objects/world.hpp"
 
-// Mean time per frame to animate 20 figures of 60 bones that cross-fade between two clips, and to compute
-// their skin matrices; nothing is drawn. Fastest of 10 rounds.
+// Measures the mean time to animate 20 figures for a frame and to compute their skin matrices.
+// Each figure has 60 bones and cross-fades between two clips. Draws nothing.
 BENCH(skinned_figures, "ms") {
   constexpr int kFigures = 20, kBones = 60, kKeys = 30;
   auto clip = std::make_shared<AnimationClip>();

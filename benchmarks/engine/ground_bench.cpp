@@ -16,14 +16,15 @@ class BenchedObject : public Component {
 };
 CLASS(BenchedObject, Component);
 
-// Extra time per call of a method that scripts may replace, but have not, compared to a plain method.
+// Measures the extra time to call a method that scripts
+// may replace, but have not, compared to a plain method.
 BENCH(replaceable_call_extra, "ns") {
   BenchedObject object;
   double plain = Nanoseconds([&] { object.Plain(1); }, 50000000);
   return Nanoseconds([&] { object.Replaceable(1); }, 50000000) - plain;
 }
 
-// Fastest of 100 frames with 10,000 sleeping routines.
+// Measures a frame with 10,000 sleeping routines. Returns the fastest of 100 frames.
 BENCH(sleeping_routines, "ms") {
   auto* object = (new Node("sleepers"))->Add<BenchedObject>();
   for (int i = 0; i < 10000; ++i) object->Run(object->Sleep());
@@ -32,7 +33,7 @@ BENCH(sleeping_routines, "ms") {
   return frame;
 }
 
-// Mean time of a script's call of a client method.
+// Measures the mean time of a script's call of a client method.
 BENCH(script_call, "ns") {
   Script::Start(nullptr);
   auto* object = new BenchedObject;

@@ -5,9 +5,10 @@
 #include "engine/sound/audio_source.hpp"
 #include "engine/sound/stand_in_card.hpp"
 
-// Largest difference between a song's reported position and the sample that the sound card plays at that
-// moment, in four minutes with uneven frames, a pause and a frame of 200 ms. The simulated card plays at
-// constant speed, but requests each block up to 4 ms early or late. The samples of the clip are numbered.
+// Returns the largest difference between a song's reported position and the sample that
+// the sound card plays at that moment. The song plays for four minutes with uneven
+// frames, a pause and a frame of 200 ms. The simulated sound card plays at constant
+// speed, but requests blocks up to 4 ms early or late. The clip's samples are numbered.
 BENCH(music_position_error, "ms") {
   constexpr int kFrames = 5 * 60 * Sound::kRate, kBlock = 512, kPauseAt = 3000, kGoOnAt = 3300,
                 kStallAt = 5000;

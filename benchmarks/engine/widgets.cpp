@@ -49,7 +49,7 @@ double FrameMilliseconds(const std::function<void(int)>& move) {
 
 }  // namespace
 
-// Mean frame time while 200 images and 100 labels move.
+// Measures the mean frame time while 200 images and 100 labels move.
 BENCH(moving_widgets, "ms") {
   Interface interface;
   std::vector<Node*> nodes;
@@ -69,14 +69,14 @@ BENCH(moving_widgets, "ms") {
   });
 }
 
-// Mean frame time with 1,000 images that do not change.
+// Measures the mean frame time with 1,000 images that do not change.
 BENCH(still_widgets, "ms") {
   Interface interface;
   for (int i = 0; i < 1000; ++i) MakePlain(interface.camera, {i % 40 * 20 - 400, i / 40 * 20 - 300}, 18, 18);
   return FrameMilliseconds([](int) {});
 }
 
-// Mean time to set and lay out a label's text of 1,000 characters.
+// Measures the mean time to set and lay out a label's text of 1,000 characters.
 BENCH(label_layout, "ms") {
   Interface interface;
   auto* label = Make<Label>(interface.camera, {0, 0}, 600, 20);
@@ -89,7 +89,7 @@ BENCH(label_layout, "ms") {
   return Nanoseconds([&] { label->SetText(text + (++round % 2 ? "a" : "b")); }, 1000) / 1e6;
 }
 
-// Mean frame time while each frame shows or hides one of 1,000 images.
+// Measures the mean frame time while each frame shows or hides one of 1,000 images.
 BENCH(coming_widgets, "ms") {
   Interface interface;
   std::vector<Node*> nodes;
@@ -99,7 +99,8 @@ BENCH(coming_widgets, "ms") {
       [&](int frame) { nodes[static_cast<std::size_t>(frame / 2 % 1000)]->SetActive(frame % 2); });
 }
 
-// Median frame time of 5,000 moving sprites and 2,000 letters in one batch, rendered in software.
+// Measures the median frame time of 5,000 moving sprites
+// and 2,000 letters in one batch, rendered in software.
 BENCH(widgets_software_frame, "ms") {
   constexpr int kSprites = 5000, kSide = 16, kLines = 25, kLetters = 80;
   Interface interface;
@@ -125,8 +126,8 @@ BENCH(widgets_software_frame, "ms") {
   });
 }
 
-// Time to process 60,000 bytes of hostile chat text: unclosed links in a label, or brackets to escape,
-// whichever takes longer.
+// Measures the time to process 60,000 bytes of hostile chat text. Tries unclosed
+// links in a label and brackets to escape, and returns the longer time.
 BENCH(hostile_markup, "ms") {
   constexpr std::size_t kBytes = 60000;
   Interface interface;

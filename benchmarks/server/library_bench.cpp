@@ -5,7 +5,8 @@
 
 using namespace Qm;
 
-// Fastest of 50 requests for a page of the latest songs, when one player has shared 5,000.
+// Measures a request for a page of the latest songs, when one player has shared 5,000 songs.
+// Returns the fastest of 50 requests.
 BENCH(library_look, "ms") {
   constexpr int kShared = 5000;
   GameServer server;

@@ -53,8 +53,8 @@ unsigned PacketsFor(const RawConnection& line) {
 
 }  // namespace
 
-// Mean number of messages that the server sends in one call, in a channel of 200 players. Each player acts
-// every three seconds; one action in eight is a chat message, the others are steps.
+// Counts the messages that the server sends in one call, on average, in a channel of 200 players.
+// Each player acts every three seconds: one action in eight is a chat message, the others are steps.
 BENCH(sends, "messages") {
   constexpr std::size_t kPeople = 200, kActs = 400, kTalks = 8;
   constexpr std::chrono::milliseconds kApart{15};
@@ -87,8 +87,8 @@ BENCH(sends, "messages") {
   return static_cast<double>(messages) / packets;
 }
 
-// 99th percentile of the delay from a player's score report until another player of the room receives it,
-// while 200 connected players in 50 rooms report at once.
+// Measures the delay from a player's score report until another player of the room receives
+// the score, while 200 players in 50 rooms report at once. Returns the 99th percentile.
 BENCH(score_relay, "ms") {
   constexpr std::size_t kPlayers = 200, kReports = 20;
   GameServer server({.mostFromOneAddress = kPlayers});

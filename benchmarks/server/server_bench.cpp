@@ -45,7 +45,7 @@ double SecondsOfAChangeOfClothes(int accounts) {
 
 }  // namespace
 
-// Mean time of a change with 10 accounts on the server.
+// Measures the mean time of a change of clothes, with 10 accounts on the server.
 BENCH(server_change, "ms") { return 1000 * SecondsOfAChangeOfClothes(10); }
-// Time of a change with 10,000 accounts, relative to that with 10.
+// Compares a change of clothes with 10,000 accounts on the server to one with 10 accounts.
 BENCH(server_change_growth, "x") { return SecondsOfAChangeOfClothes(10'000) / SecondsOfAChangeOfClothes(10); }

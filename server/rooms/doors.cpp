@@ -42,7 +42,8 @@ int FirstRoomNumberFor(Session& player) {
   return rooms < kRoomsInFront ? 1 : kBehind;
 }
 
-// A client that has restarted cannot continue the round. A client that was only offline enters with kLocked.
+// Returns a player to the kept seat. After a reconnect, `password` is kLocked.
+// Without it, the client has restarted, and cannot continue the round.
 void Rejoin(Room& room, Session& player, const std::string& password) {
   const bool hasRestarted = password != kLocked && room.sessions[room.SlotOf(player.usersn)] != &player;
   if (hasRestarted) Rounds::LeaveRound(room, player);

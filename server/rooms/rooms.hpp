@@ -16,7 +16,7 @@ constexpr int kNoTeams = 0, kTeams = 1, kCouples = 2;  // a room's `teammode`
 constexpr int kOfEachGender = 2;                       // dancers in couples mode
 constexpr int kModesInFamily = 100;                    // gamemode = 100 * teammode (ladder: 3) + dance mode
 constexpr int kClassic = 1, kFalling = 2, kDrum = 3, kBubble = 4;
-// Replaces a room's password in messages to clients. Clients return with it after a reconnect.
+// Replaces a room's password in messages to clients. Clients send it to return to the room after a reconnect.
 constexpr const char* kLocked = "*";
 
 // A channel of a game server, where players meet.

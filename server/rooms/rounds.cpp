@@ -241,8 +241,8 @@ bool DoesAnotherPersonDance(Room& room, int usersn) {
   });
 }
 
-// True once the dancer has finished, or only the end of the music is left. Held notes are judged several
-// times, so the number of judgements alone does not tell.
+// True once `dancer` has finished, or the last note is over.
+// Counts judgements and checks the time, since held notes are judged several times.
 bool HasDancedAll(const Round& round, const Dancer& dancer) {
   const auto& notes = round.chart.notes;
   const double last = notes.empty() ? 0 : std::ranges::max(notes) / 1000.0;
@@ -251,8 +251,8 @@ bool HasDancedAll(const Round& round, const Dancer& dancer) {
   return round.ends && (dancer.finished || isLastNoteOver);
 }
 
-// Ends a dancer's round. A score of 0 means giving up, if notes are left, or, before the music, that the
-// client cannot play the song: then the round ends if only inhabitants remain.
+// Ends a dancer's round. With a score of 0, the dancer gives up, unless the last note is over. Before the
+// music, 0 means that the client cannot play the song: then the round ends if only inhabitants remain.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   Round& round = RoundOf(room);
@@ -353,7 +353,7 @@ void Rounds::LeaveRound(Room& room, Session& player) {
     if (room.info.teammode == kCouples) UpdateCoupleHeart(room, player.usersn);
   }
   if (dances || RoomKind::Of(room).finish) Finish(room, player, {});
-  // Otherwise, a listener would get the start again, and load the stage twice.
+  // Forgets the start of the round: sent again, it would make the client load the stage twice.
   room.notes.Of<Latest>().push.erase(player.usersn);
 }
 

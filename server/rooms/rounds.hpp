@@ -16,7 +16,7 @@ const Qm::ChartOutline* FindChart(GameServer& server, int song, int mode, int di
 void Close(Room& room, std::shared_ptr<Message> results, int except = 0);
 void EndNow(Room& room);  // ends the round, if one runs; scores count
 void RemoveDancer(Room& room, int usersn);
-// Ends the player's part in the round. Has no effect while the round loads.
+// Ends the round for a player whose client has forgotten it. Has no effect while the round loads.
 void LeaveRound(Room& room, Session& player);
 void TellReliably(Room& room, std::shared_ptr<Message> push);  // ResendLatest sends it again
 void ResendLatest(Session& player);  // sends the start or results again: a dead connection may have lost them

@@ -41,7 +41,7 @@ Picture StripedPicture(int width, int height) {
   return picture;
 }
 
-// Simulates a full disk: during its lifetime, this process writes nothing into files.
+// Simulates a full disk: during its lifetime, this process can create files, but not fill them.
 struct FullDevice {
   FullDevice() { SetMost(0); }
   ~FullDevice() { SetMost(RLIM_INFINITY); }
@@ -207,7 +207,7 @@ TEST_F(Photos, AProfilePictureIsSeenByOtherPlayers) {
   Seconds(1);
   Shot("new_head");
 
-  // An invalid picture changes nothing.
+  // A picture that is invalid, or that a full disk cannot hold, changes nothing.
   const std::string before = self->HeadIconMd5;
   const std::string sound = folder + "/beach.png";
   for (auto& wrong : {folder + "/letter.jpg", std::string("/usr"), sound}) {  // folders can be dropped, too
