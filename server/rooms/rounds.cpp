@@ -251,8 +251,9 @@ bool HasDancedAll(const Round& round, const Dancer& dancer) {
   return round.ends && (dancer.finished || isLastNoteOver);
 }
 
-// Ends a dancer's round. With a score of 0, the dancer gives up, unless the last note is over. Before the
-// music, 0 means that the client cannot play the song: then the round ends if only inhabitants remain.
+// Ends a dancer's round. A score of 0 means giving up, unless the last note is over.
+// While the round loads, 0 means that the client cannot play the song.
+// If no other dancer is left then, the round ends without results. While loading, inhabitants do not count.
 void Finish(Room& room, Session& player, const CS_PacketGameEndReq& request) {
   if (auto finish = RoomKind::Of(room).finish) return finish(room, player, request.score == 0);
   Round& round = RoundOf(room);
