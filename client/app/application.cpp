@@ -40,6 +40,14 @@ void ReadBuildSettings() {
              [&] { Game::BuildSettings = ClientBuildSettings::Read(file->ReadAll()); });
 }
 
+// Dragging a slider changes a setting in each frame, and each save waits for the disk.
+void SaveSettingsEachSecond() {
+  static double next = 0;
+  if (Time::Real() < next) return;
+  next = Time::Real() + 1;
+  Settings::Save();
+}
+
 // Resets state outside the managers: Lua callbacks, and the room of a running playback.
 void ClearCallbacksAndReplay() {
   Room::Replay = nullptr;
@@ -64,7 +72,7 @@ void ClearMainScene() {
 void Application::Start(const Options& options) {
   static const bool once = [] {
     PreferLargePages();
-    World::On(World::Phase::After, "saving the settings", Settings::Save);
+    World::On(World::Phase::After, "saving the settings", SaveSettingsEachSecond);
     LuaManager::AddRestartStep(ClearMainScene);
     return true;
   }();

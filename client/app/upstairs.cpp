@@ -38,6 +38,7 @@
 #include "client/world/scene/scene_manager.hpp"
 #include "client/world/scene/work_lead.hpp"
 #include "engine/base/held.hpp"
+#include "engine/device/settings.hpp"
 #include "engine/objects/world.hpp"
 
 namespace {
@@ -89,8 +90,9 @@ void Upstairs::OnGameStarted() {
 
 void Upstairs::OnGamePaused(bool paused, float secondsAway) {
   constexpr float kTimeToChangeSettings = 10, kLineIsOld = 60;
+  if (paused) Settings::Save();  // the app may never resume
   if (!IsGameClientRunning()) return;
-  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();  // the app may never resume
+  if (paused && ChatManager::Exists()) ChatManager::Instance().FlushLog();
   // Reconnects after a long pause, instead of replaying the queued messages.
   auto& line = *Client::Instance().tcpClient;
   if (secondsAway > kLineIsOld && GameNetHandler::Instance().isInGame && line.IsConnected()) line.Close();

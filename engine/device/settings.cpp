@@ -12,7 +12,7 @@ namespace {
 
 std::string path;
 Json values = Json::Object();
-bool changed = false;
+bool changed = false, hasFailed = false;  // at the last save
 
 void Set(std::string_view key, Json value) {
   if (values[key] == value) return;
@@ -25,7 +25,7 @@ void Set(std::string_view key, Json value) {
 void Settings::Open(std::string file) {
   path = std::move(file);
   values = Json::Object();
-  changed = false;
+  changed = hasFailed = false;
   auto bytes = Files::Read(path);
   if (!bytes) return;
   try {
@@ -63,6 +63,11 @@ void Settings::Delete(std::string_view key) {
 
 void Settings::Save() {
   if (!changed || path.empty()) return;
-  changed = false;  // logs a full disk once, not each frame
-  RunGuarded("saving the settings", [] { Files::Write(path, values.WriteIndented()); });
+  try {
+    Files::Write(path, values.WriteIndented());
+    changed = hasFailed = false;
+  } catch (const std::exception& error) {  // the next call tries again, and logs no second line
+    if (!std::exchange(hasFailed, true))
+      LogError(std::string("The settings could not be saved: ") + error.what());
+  }
 }

@@ -2,8 +2,8 @@
 #include <string>
 #include <string_view>
 
-// Persistent settings: integers, floats and texts by key. Changes are saved in the frame in which they are
-// made.
+// Persistent settings: integers, floats and texts by key. Changes are saved within a second, and when the app
+// pauses or ends.
 class Settings {
  public:
   static void Open(std::string file);  // a damaged file is renamed, and the settings are reset
@@ -15,5 +15,5 @@ class Settings {
   static void SetFloat(std::string_view key, float value);
   static void SetText(std::string_view key, std::string value);
   static void Delete(std::string_view key);
-  static void Save();  // writes changes at once; logs a failure
+  static void Save();  // writes changes at once; after a failure, the next call tries again
 };

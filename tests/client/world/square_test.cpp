@@ -536,6 +536,25 @@ TEST_F(WorldSquare, ButtonsBesideTheOpenDrawerCanBeTapped) {
   WaitFor("BagWindow/Right/Page");
 }
 
+TEST_F(WorldSquare, ADraggedSettingIsSavedOnceASecondAndOnPausing) {
+  const std::string file = Device::persistentPath + "/settings.json";
+  std::set<std::filesystem::file_time_type> saves;
+  Open("SysSet");
+  const Vector2 middle = PointOf(WaitFor("SysSet/Board/BgVolume"));
+  Touch(TouchPhase::Began, middle);
+  for (float way = 0; way < 60; ++way) {
+    Touch(TouchPhase::Moved, middle + Vector2(way, 0));
+    Frames(1);
+    saves.insert(std::filesystem::last_write_time(file));
+  }
+  EXPECT_LT(saves.size(), 10u);
+  for (bool away : {true, false}) World::Pause(away);
+  const float volume = Settings::GetFloat("BgVolume");
+  EXPECT_GT(volume, 0.55f);
+  Settings::Open(file);
+  EXPECT_EQ(Settings::GetFloat("BgVolume"), volume);
+}
+
 TEST_F(WorldSquare, SettingsApplyAtOnceAndHaveASignOutButton) {
   auto open = [&] {
     Tap("CommunityWindow/BottomRight/More");

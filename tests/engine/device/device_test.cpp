@@ -17,6 +17,7 @@ TEST(Settings, ADamagedFileIsRenamedAndNewSettingsAreSaved) {
   Settings::SetInt("SERVERID", 7);
   Settings::SetText("USERNAME", "Mia");
   Settings::SetFloat("MusicVolume", 0.5f);
+  Settings::Save();
   Settings::Delete("SERVERID");
   Settings::Save();
   Settings::Open(file);
@@ -34,6 +35,24 @@ TEST(Settings, ADamagedFileIsRenamedAndNewSettingsAreSaved) {
   Settings::Save();
   Settings::Open(file);
   EXPECT_EQ(Settings::GetInt("SERVERID"), 8);
+  Settings::Open("");
+}
+
+TEST(Settings, AreSavedOnceTheDiskHasRoomAgain) {
+  const std::string file = folder + "/full/settings.json", blocks = file + ".new";
+  std::vector<std::string> log;
+  const LogSink before = SetLogSink([&](LogLevel, std::string_view line) { log.emplace_back(line); });
+  ExpectErrors("could not be saved");
+  Settings::Open(file);
+  Files::MakeFolder(blocks);  // simulates the full disk
+  Settings::SetText("USERNAME", "Mia");
+  for (int tries = 0; tries < 3; ++tries) Settings::Save();
+  SetLogSink(before);
+  EXPECT_EQ(log.size(), 1u);
+  std::filesystem::remove(blocks);
+  Settings::Save();
+  Settings::Open(file);
+  EXPECT_EQ(Settings::GetText("USERNAME"), "Mia");
   Settings::Open("");
 }
 
