@@ -9,8 +9,9 @@ namespace lua {
 
 namespace {
 
-// By address, so that callbacks of the same Lua function are equal.
-std::unordered_map<const void*, std::weak_ptr<ScriptFunction>> knownFunctions;
+// By address, so that callbacks of the same Lua function are equal. Never freed: static objects may hold
+// functions until the program ends.
+auto& knownFunctions = *new std::unordered_map<const void*, std::weak_ptr<ScriptFunction>>;
 
 class LuaTable : public ScriptTable {
  public:

@@ -87,7 +87,8 @@ void PitchShifter::State::Step(float pitch) {
         std::remainder(phase[peak] - lastPhase[peak] - static_cast<float>(peak) * perBin, kTurn) / perBin;
     float way = exact * (pitch - 1), turned = std::remainder(lastTurn[peak] + way * perBin, kTurn);
     int offset = static_cast<int>(std::lround(way));
-    Complex rotation = std::polar(offset % 2 ? -1.0f : 1.0f, turned);  // phase at the window's centre
+    Complex rotation = std::polar(1.0f, turned);
+    if (offset % 2) rotation = -rotation;  // phase at the window's centre
     for (int k = from; k < end; ++k) {
       turn[k] = turned;
       if (k + offset >= 0 && k + offset < half) moved[k + offset] += bins[k] * rotation;

@@ -46,7 +46,8 @@ double AmplitudeOf(const std::vector<float>& heard, double hertz, double from, d
   auto begin = static_cast<std::size_t>(from * kRate),
        end = std::min(static_cast<std::size_t>(to * kRate), heard.size() / 2);
   for (std::size_t i = begin; i < end; ++i)
-    sum += std::polar<double>(heard[2 * i], -2 * std::numbers::pi * hertz * static_cast<double>(i) / kRate);
+    sum += std::polar<double>(1, -2 * std::numbers::pi * hertz * static_cast<double>(i) / kRate) *
+           double{heard[2 * i]};
   return 2 * std::abs(sum) / static_cast<double>(end - begin);
 }
 
