@@ -26,6 +26,7 @@
 #include "engine/graphics/screen.hpp"
 #include "engine/objects/world.hpp"
 #include "engine/script/script.hpp"
+#include "engine/sound/microphone.hpp"
 #include "engine/sound/sound.hpp"
 #include "engine/sound/sound_card.hpp"
 #include "engine/templates/scenes.hpp"
@@ -125,6 +126,7 @@ void Application::Stop() {
   HostCallLuaFunctions::Release();
   Script::Stop();
   Settings::Save();
+  Microphone::Stop();  // else its thread writes into freed memory
   Sound::Close();
   Screen::Close();
   Debugger::Stop();

@@ -67,9 +67,10 @@ void TCPClient::Run() {
   SCRIPTED(TCPClient, Run);
   const int steps = std::max(budget.Take(Time::FrameUnscaled()), 1);
   const int most = received.WasFull() ? kFramesARunWhenFull : kFramesARun * steps;
+  const bool wasLost = lost;  // read first: later messages may still arrive before the end
   bool all = false;
   for (int i = 0; i < most && !all; ++i) all = !HandleFrame();
-  if (all && lost && state == State::Connected) Close();
+  if (all && wasLost && state == State::Connected) Close();
 }
 
 bool TCPClient::HandleFrame() {

@@ -1,4 +1,5 @@
 // Tests the parts that record, encode, decode and play voices.
+#include "client/app/application.hpp"
 #include "client/karaoke/voice/delay_probe.hpp"
 #include "client/karaoke/voice/play_audio_data.hpp"
 #include "client/model/voice/audio_tool.hpp"
@@ -93,6 +94,15 @@ TEST(MicRecord, SamplesAreClampedAndTheirLoudnessIsMeasured) {
   EXPECT_EQ(pcm, Bytes("\xff\x7f\x01\x80\xff\x3f\xff\x7f"));
   EXPECT_FLOAT_EQ(loudness, kRate / 4 * 0.03f * 4);
   EXPECT_EQ(MicRecord::GetClipData({1, 1}, 0, 2, pcm, 3, loudness), -1);
+}
+
+TEST_F(Voices, ClosingTheGameEndsARecording) {
+  Microphone::StandIn(ConstantClip(0.1f));
+  const auto clip = Microphone::Start({}, true, 1, kRate);
+  Seconds(0.1);
+  ASSERT_TRUE(Microphone::IsRecording());
+  Application::Stop();
+  EXPECT_FALSE(Microphone::IsRecording());
 }
 
 TEST_F(Voices, RecordingNeedsPermissionAndAStopCancelsAStart) {

@@ -142,6 +142,24 @@ TEST_F(TcpClientTest, SurvivesRandomBytesAndClosesAfterAnInvalidLength) {
   })) << "after a length that cannot be, nothing can be trusted";
 }
 
+// The message and the end of the connection arrive while the client looks for messages.
+TEST(TcpClient, HandlesTheLastMessageHoweverCloseTheEndFollows) {
+  Peer peer;
+  constexpr int kConnections = 150;
+  int heard = 0;
+  for (int i = 0; i < kConnections; ++i) {
+    const auto last = peer.CurrentConnection();
+    TCPClient client;
+    client.Dispatcher->Register<CS_PacketEnterGameRes>([&](const Bytes&) { ++heard; });
+    client.Connect("127.0.0.1", peer.Port(), [](bool) {});
+    ASSERT_TRUE(BecomesTrue([&] { return client.IsConnected() && peer.CurrentConnection() != last; }));
+    peer.Send(Frame(*Message::New<CS_PacketEnterGameRes>()));
+    peer.CurrentConnection()->CloseWhenSent();
+    while (client.IsConnected()) client.Run();
+  }
+  EXPECT_EQ(heard, kConnections);
+}
+
 TEST(TcpClient, ReportsAFailedConnection) {
   int free = Peer().Port();
   TCPClient client;
