@@ -44,6 +44,12 @@ apt-get update && apt-get install --no-install-recommends ${missing[*]}"
   rm -f "$log"
 fi
 
+# make_file FILE: creates FILE and its folder, or tells how to get the right to.
+make_file() {
+  { mkdir -p "$(dirname "$1")" && touch "$1"; } 2>/dev/null || fail "You may not write to $PWD/$1.
+Start a copy of this folder that is yours, or have it given to you, as root: chown -R $(id -un) '$PWD'"
+}
+
 # has_room FILE BYTES: true if FILE can grow by BYTES. Keeps its size.
 has_room() {
   local size grows=
@@ -55,8 +61,7 @@ has_room() {
 # require_room BYTES: fails on a full disk. CMake does not notice one, and Ninja would start CMake again and again.
 require_room() {
   local file=build/room
-  mkdir -p build
-  touch "$file"
+  make_file "$file"
   has_room "$file" "$1" || { rm -f "$file"; fail "The disk is full: $PWD/build needs more room."; }
   rm -f "$file"
 }

@@ -8,8 +8,7 @@ id_at() {
 }
 
 lock() {  # lock FD FILE: opens FILE as FD, for flock
-  { mkdir -p "$(dirname "$2")" && touch "$2"; } 2>/dev/null || fail "You may not write to $PWD/$2.
-Start a copy of this folder that is yours, or have it given to you, as root: chown -R $(id -un) '$PWD'"
+  make_file "$2"
   eval "exec $1>\$2"
 }
 
@@ -96,7 +95,7 @@ open_town() {
 # Tells what friends still need to connect, unless HOST is this machine's address.
 explain_host() {
   local address found own
-  found=$(timeout 5 getent ahostsv4 "$HOST" | awk '{ print $1 }' | sort -u) || true
+  found=$(timeout 5 getent -A ahostsv4 "$HOST" | awk '{ print $1 }' | sort -u) || true
   [ -n "$found" ] || { say "$HOST leads nowhere, so no friend gets in. Is the name right?"; return; }
   own=$(hostname -I | tr ' ' '\n' | grep -F . | paste -sd' ') || true
   for address in $found; do
@@ -137,7 +136,19 @@ find_player() {
   others=("$home"/towns/*/settings.json "$home"/player/settings.jso[n])
   [ ${#others[@]} -gt 0 ] || return 0
   # Copies volumes, sound latency, full screen and whether shakes are refused from the latest town.
-  # Takes only numbers: a friend's scripts may have put in more.
+  # Takes only numbers that a player could have set: a friend's scripts may have put in more.
   sed -nE 's/^( *"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)": *[-+.0-9e]+),?$/\1/p' "$(ls -t "${others[@]}" | head -n 1)" \
+    | LC_ALL=C awk -F: '{ value = $2 + 0; least = 0; most = 1 }
+                       /Offset/ { least = -0.2; most = 0.4 }
+                       value > least - 0.001 && value < most + 0.001 { print $1 ": " value }' \
     | paste -sd, | sed 's/.*/{&}/' >"$player/settings.json"
+}
+
+# renew_files SOURCE: deletes the files that the client has downloaded, unless they come from SOURCE. They hold
+# scripts, and a town may claim the id of another one. The note lies where no script can write.
+renew_files() {
+  local note=$player.source
+  [ "$(cat "$note" 2>/dev/null)" != "$1" ] || return 0
+  rm -rf "$note" "${player:?}/files"
+  echo "$1" >"$note"
 }

@@ -1,5 +1,9 @@
 #include "client/app/application.hpp"
 
+#include <sys/time.h>
+#include <unistd.h>
+
+#include <csignal>
 #include <future>
 #include <thread>
 
@@ -68,6 +72,32 @@ void ClearMainScene() {
   ClearCallbacksAndReplay();
 }
 
+// Ends the program in ten seconds, even if a script never returns or starts the game again.
+void LimitEnding() {
+  constexpr unsigned kLongest = 10;
+  itimerval left{};
+  getitimer(ITIMER_REAL, &left);
+  if (!timerisset(&left.it_value)) alarm(kLongest);
+}
+
+void (*closeWindow)(int) = nullptr;
+void EndAfterSignal(int signal) {
+  LimitEnding();
+  closeWindow(signal);
+}
+
+// Limits the time also after SIGINT and SIGTERM, which close the window: a script may be in an endless loop.
+void WatchSignals() {
+  for (const int signal : {SIGINT, SIGTERM}) {
+    struct sigaction action{};
+    sigaction(signal, nullptr, &action);
+    const auto before = std::exchange(action.sa_handler, EndAfterSignal);
+    if (before == SIG_DFL || before == SIG_IGN || before == EndAfterSignal) continue;  // there is no window
+    closeWindow = before;
+    sigaction(signal, &action, nullptr);
+  }
+}
+
 }  // namespace
 
 void Application::Start(const Options& options) {
@@ -102,6 +132,7 @@ void Application::Start(const Options& options) {
 void Application::Frame(double seconds) { World::Frame(seconds); }
 
 void Application::Run() {
+  WatchSignals();
   double last = Time::Real(), next = last;
   while (!Device::quit && !Screen::WantsToQuit()) {
     const double beat = 1.0 / Device::framesPerSecond, now = Time::Real();
@@ -112,6 +143,8 @@ void Application::Run() {
     next = std::max(next + beat, Time::Real());  // the next frame makes up for oversleeping
     Screen::RestUntil(next);
   }
+  Settings::Save();
+  LimitEnding();
   World::Quit();
   Stop();
 }

@@ -7,6 +7,8 @@
 #include <mutex>
 #include <stdexcept>
 
+#include "engine/base/text.hpp"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -64,12 +66,26 @@ bool IsIn(const std::vector<std::string>& folders, const std::string& path) {
   return std::ranges::any_of(folders, [&](auto& folder) { return IsIn(folder, path); });
 }
 
-// True for missing files, temporary ones ("a.jpg.new"), and folders that are opened for writing.
-bool IsNew(const fs::path& place, FileLimit::Use use) {
+// False if a name below `folder` is one from which other programs take commands to run. Git does so in any
+// folder with a ".git" or "HEAD"; some file systems ignore case, and dots at the end.
+bool HasSafeNames(const std::string& folder, const std::string& path) {
+  return std::ranges::none_of(Split(std::string_view(path).substr(folder.size()), '/'), [](auto name) {
+    return name.starts_with('.') || SameText(name.substr(0, name.find_last_not_of(". ") + 1), "HEAD");
+  });
+}
+
+bool MayWrite(const std::string& folder, const std::string& path) {
+  return IsIn(folder, path) && HasSafeNames(folder, path);
+}
+
+bool MayAdd(const std::string& folder, const std::string& path, FileLimit::Use use) {
+  if (!MayWrite(folder, path)) return false;
   std::error_code error;
-  const auto kind = fs::symlink_status(place, error).type();
-  return kind == fs::file_type::not_found || place.extension() == ".new" ||
-         (use == FileLimit::Use::Write && kind == fs::file_type::directory);
+  const auto kind = fs::symlink_status(path, error).type();
+  if (use == FileLimit::Use::MakeFolder) return path == folder || kind == fs::file_type::directory;
+  const std::string ending = Lower(fs::path(path).extension().string());
+  return use == FileLimit::Use::Replace && kind == fs::file_type::not_found &&
+         (ending == ".jpg" || ending == ".jpeg" || ending == ".png");
 }
 
 std::string Checked(const std::string& path, FileLimit::Use use) {
@@ -105,16 +121,23 @@ void FileLimit::AllowReading(const std::string& file) {
 std::optional<std::string> FileLimit::Find(const std::string& path, Use use) {
   const auto places = Allowed();
   if (!places || path.empty()) return path;
+  if (path.find('\0') != path.npos) return std::nullopt;  // the system would cut the path there
   const auto place = use == Use::Replace ? ResolveFolder(path) : Resolved(fs::path(path));
   if (!place) return std::nullopt;
-  const bool isAllowed = IsIn(places->written, *place) || (use == Use::Read && IsIn(places->read, *place)) ||
-                         (IsIn(places->added, *place) && (use == Use::Read || IsNew(*place, use)));
-  return isAllowed ? std::optional(place->string()) : std::nullopt;
+  const std::string found = place->string();
+  auto writes = [&](auto& folder) { return MayWrite(folder, found); };
+  auto adds = [&](auto& folder) { return MayAdd(folder, found, use); };
+  const bool isAllowed =
+      use == Use::Read
+          ? IsIn(places->written, found) || IsIn(places->read, found) || IsIn(places->added, found)
+          : std::ranges::any_of(places->written, writes) || std::ranges::any_of(places->added, adds);
+  return isAllowed ? std::optional(found) : std::nullopt;
 }
 
 std::string FileLimit::PathToRead(const std::string& path) { return Checked(path, Use::Read); }
 std::string FileLimit::PathToWrite(const std::string& path) { return Checked(path, Use::Write); }
 std::string FileLimit::PathToReplace(const std::string& path) { return Checked(path, Use::Replace); }
+std::string FileLimit::PathToMakeFolder(const std::string& path) { return Checked(path, Use::MakeFolder); }
 
 bool FileLimit::FolderContains(const std::string& folder, const std::string& path) {
   const auto outer = Resolved(fs::path(folder)), inner = Resolved(fs::path(path));

@@ -9,7 +9,8 @@
 class FileLimit {
  public:
   // Files in the folders `written` may be read and changed, and those in `read` only read. In `added` files
-  // may be read and created, but not changed. The lists may also name single files.
+  // may be read, and new pictures created. The lists may also name single files.
+  // Names from which other programs take commands can't be created or changed.
   static void Set(const std::vector<std::string>& written, const std::vector<std::string>& read = {},
                   const std::vector<std::string>& added = {});
   static void Lift();
@@ -19,7 +20,8 @@ class FileLimit {
   enum class Use {
     Read,
     Write,
-    Replace  // deletes or renames: a link itself, not its target
+    Replace,    // deletes or renames: a link itself, not its target
+    MakeFolder  // does nothing if it exists
   };
   // Returns the path to open, without links and "..", or nothing if it lies outside of the limit.
   static std::optional<std::string> Find(const std::string& path, Use use);
@@ -28,6 +30,7 @@ class FileLimit {
   static std::string PathToRead(const std::string& path);
   static std::string PathToWrite(const std::string& path);
   static std::string PathToReplace(const std::string& path);
+  static std::string PathToMakeFolder(const std::string& path);
 
   // True if `path` lies in `folder`, or is `folder` itself.
   static bool FolderContains(const std::string& folder, const std::string& path);

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <limits>
 #include <stdexcept>
 
@@ -23,15 +24,15 @@ namespace {
   throw std::runtime_error(what + " " + path + ": " + std::strerror(errno));
 }
 
-void WriteAll(const std::string& path, std::string_view bytes, const char* mode) {
+void WriteAll(const std::string& allowed, std::string_view bytes, const char* mode) {
   errno = 0;
-  std::FILE* file = std::fopen(FileLimit::PathToWrite(path).c_str(), mode);
-  if (!file) Fail("cannot write", path);
+  std::FILE* file = std::fopen(allowed.c_str(), mode);
+  if (!file) Fail("cannot write", allowed);
   bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && std::fflush(file) == 0;
   int error = errno;
   if (std::fclose(file) == 0 && written) return;
   errno = error ? error : errno;
-  Fail("cannot write", path);
+  Fail("cannot write", allowed);
 }
 
 // Syncs to disk, or a power loss may leave the new file empty.
@@ -43,6 +44,32 @@ void Flush(const std::string& path) {
   if (!error || error == EINVAL) return;  // some file systems cannot sync
   errno = error;
   Fail("cannot write", path);
+}
+
+// Creates "a.jpg.new" for "a.jpg". Overwrites one that a crash has left, but none of the player's own
+// pictures.
+std::string MakeFileBeside(const std::string& place) {
+  const std::string beside = place + ".new";
+  const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+  if (file < 0 && errno == EEXIST) return FileLimit::PathToWrite(beside);
+  if (file < 0) Fail("cannot write", place);
+  ::close(file);
+  return beside;
+}
+
+// Replaces `path` by a new file that `write` fills.
+void ReplaceFile(const std::string& path, const std::function<void(const std::string& beside)>& write) {
+  const auto folder = fs::path(path).parent_path();
+  if (!folder.empty()) Files::MakeFolder(folder.string());
+  const std::string place = FileLimit::PathToReplace(path), beside = MakeFileBeside(place);
+  try {
+    write(beside);
+    Flush(beside);
+    if (std::rename(beside.c_str(), place.c_str()) != 0) Fail("cannot replace", path);
+  } catch (...) {
+    ::unlink(beside.c_str());
+    throw;
+  }
 }
 
 }  // namespace
@@ -85,19 +112,12 @@ std::optional<std::string> Files::Read(const std::string& path, std::int64_t fro
 }
 
 void Files::Write(const std::string& path, std::string_view bytes) {
-  auto folder = fs::path(path).parent_path();
-  if (!folder.empty()) MakeFolder(folder.string());
-  std::string beside = path + ".new";
-  try {
-    WriteAll(beside, bytes, "wb");
-    Rename(beside, path);
-  } catch (...) {
-    Delete(beside);
-    throw;
-  }
+  ReplaceFile(path, [&](auto& beside) { WriteAll(beside, bytes, "wb"); });
 }
 
-void Files::Append(const std::string& path, std::string_view bytes) { WriteAll(path, bytes, "ab"); }
+void Files::Append(const std::string& path, std::string_view bytes) {
+  WriteAll(FileLimit::PathToWrite(path), bytes, "ab");
+}
 
 bool Files::Delete(const std::string& path) {
   std::error_code error;
@@ -108,19 +128,12 @@ bool Files::Delete(const std::string& path) {
 }
 
 void Files::Copy(const std::string& from, const std::string& to) {
-  auto folder = fs::path(to).parent_path();
-  if (!folder.empty()) MakeFolder(folder.string());
-  const std::string beside = to + ".new";
-  std::error_code error;
-  fs::copy_file(FileLimit::PathToRead(from), FileLimit::PathToWrite(beside),
-                fs::copy_options::overwrite_existing, error);
-  try {
+  const std::string source = FileLimit::PathToRead(from);
+  ReplaceFile(to, [&](auto& beside) {
+    std::error_code error;
+    fs::copy_file(source, beside, fs::copy_options::overwrite_existing, error);
     if (error) throw std::runtime_error("cannot copy " + from + " to " + to + ": " + error.message());
-    Rename(beside, to);
-  } catch (...) {
-    Delete(beside);
-    throw;
-  }
+  });
 }
 
 void Files::Rename(const std::string& from, const std::string& to) {
@@ -130,7 +143,7 @@ void Files::Rename(const std::string& from, const std::string& to) {
 }
 
 bool Files::MakeFolder(const std::string& path) {
-  const std::string place = FileLimit::PathToWrite(path);
+  const std::string place = FileLimit::PathToMakeFolder(path);
   std::error_code error;
   fs::create_directories(place, error);
   return fs::is_directory(place, error);

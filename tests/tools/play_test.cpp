@@ -153,12 +153,33 @@ TEST_F(PlayScript, TwoStartsHaveSeparateTownsAndIdentities) {
   EXPECT_NE(home, fs::path(there.home).parent_path());
 
   Files::Write(here.home + "/settings.json",
-               "{\n  \"BgVolume\": 0.5,\n  \"MusicVolume\": 1, \"DEVICE_ID\": \"her key here\"\n}");
+               "{\n  \"BgVolume\": 0.5,\n  \"MusicOffset\": 1e9,\n  \"MusicEffect\": -1,\n"
+               "  \"MusicVolume\": 1, \"DEVICE_ID\": \"her key here\"\n}");
   one.End(SIGINT);
   RunningPlay guest(folder, "LASTS=0 JOIN=" + there.gateway);
   EXPECT_EQ(GameArguments(guest).home, home / fs::path(there.home).filename());
   EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
   EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
+}
+
+// Another town may give itself the id of hers.
+TEST_F(PlayScript, DownloadedFilesStayInTheTownThatTheyComeFrom) {
+  const std::string files = GameArguments(*std::make_unique<RunningPlay>(folder)).home + "/files";
+  Files::Write(files + "/scripts", "hers");
+  auto own = std::make_unique<RunningPlay>(folder);
+  GameArguments{*own};
+  EXPECT_EQ(Files::Read(files + "/scripts"), "hers");
+  fs::create_directory(folder / "home2");
+  fs::copy(folder / "home/server.db", folder / "home2/server.db");
+  RunningPlay other(folder);
+  const std::string join = "JOIN=" + GameArguments(other).gateway;
+  own = nullptr;
+  for (const std::string& settings : {join, std::string()}) {
+    RunningPlay start(folder, settings);
+    EXPECT_EQ(GameArguments(start).home + "/files", files);
+    EXPECT_FALSE(fs::exists(files)) << settings;
+    Files::Write(files + "/scripts", "of this town");
+  }
 }
 
 TEST_F(PlayScript, ServesATownWithoutADisplay) {
@@ -167,6 +188,7 @@ TEST_F(PlayScript, ServesATownWithoutADisplay) {
   gateway.resize(gateway.find(' '));
   RunningPlay guest(folder, "LASTS=0 JOIN=" + gateway);
   EXPECT_EQ(GameArguments(guest).gateway, gateway);
+  RunningPlay(folder, "DISPLAY= WAYLAND_DISPLAY= JOIN=" + gateway).ReadAfter("needs a display");
   start.End(SIGTERM);
   EXPECT_NE(std::system(("curl -fs --noproxy '*' -o /dev/null " + gateway).c_str()), 0)
       << "its server ends, too";

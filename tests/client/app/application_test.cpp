@@ -1,9 +1,14 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <csignal>
 
 #include "client/core/game.hpp"
 #include "client/ui/widgets/ui_label.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/device.hpp"
+#include "engine/device/files.hpp"
+#include "engine/device/settings.hpp"
 #include "engine/script/script.hpp"
 #include "tests/client/world/game.hpp"
 
@@ -15,6 +20,21 @@ struct Stopwatch : Component {
     Device::quit = lengths.size() == 20;
   }
   static inline std::vector<float> lengths;
+};
+
+// Ends the game by SIGTERM, and notes how many seconds a script could go on then, and after `World::Quit`.
+struct Ending : Component {
+  void Update() override {
+    Settings::SetInt("SERVERID", 7);
+    raise(SIGTERM);
+    limits.push_back(alarm(0));
+  }
+  void OnQuit() override {
+    limits.push_back(alarm(0));
+    settings = *Files::Read(Device::persistentPath + "/settings.json");
+  }
+  static inline std::vector<unsigned> limits;
+  static inline std::string settings;
 };
 
 }  // namespace
@@ -39,6 +59,19 @@ TEST(Application, NoFrameIsShorterThanTheFrameRateAllows) {
   Stopwatch::lengths.clear();
   (new Node("Stopwatch"))->Add<Stopwatch>();
   Application::Run();
+  alarm(0);
   for (const float length : std::span(Stopwatch::lengths).subspan(1))
     EXPECT_GE(length, 0.999999f / static_cast<float>(Device::framesPerSecond));
+}
+
+TEST(Application, NoScriptKeepsTheGameFromEnding) {
+  SignedIn game;
+  Settings::Open(Device::persistentPath + "/settings.json");
+  const auto before = std::signal(SIGTERM, [](int) { Device::quit = true; });  // closes the window
+  (new Node("Ending"))->Add<Ending>();
+  Application::Run();
+  std::signal(SIGTERM, before);
+  Settings::Open("");
+  EXPECT_EQ(Ending::limits, (std::vector<unsigned>{10, 10}));
+  EXPECT_NE(Ending::settings.find("\"SERVERID\": 7"), std::string::npos) << "they are saved before";
 }

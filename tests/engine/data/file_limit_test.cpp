@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "engine/device/files.hpp"
 
@@ -82,14 +83,46 @@ TEST_F(FileLimitTest, WritingAndDeletingAffectLinksNotTheirTargets) {
 
 TEST_F(FileLimitTest, PicturesCanBeAddedButNotChangedOrDeleted) {
   const std::string pictures = (folder / "pictures").string(), beach = pictures + "/2026/beach.jpg";
-  Files::Write(pictures + "/screen.jpg", "screen");
-  Files::Write(pictures + "/new/screen.jpg", "screen");
-  EXPECT_EQ(Files::Read(pictures + "/screen.jpg"), "screen");
-  EXPECT_THROW(Files::Write(beach, "x"), std::runtime_error);
-  EXPECT_THROW(Files::Append(beach, "x"), std::runtime_error);
-  for (const std::string& taken : {beach, pictures + "/2026"})
-    EXPECT_THROW(Files::Rename(taken, folder / "home/taken"), std::runtime_error) << taken;
-  EXPECT_FALSE(Files::Delete(beach));
-  EXPECT_EQ(Files::List(pictures + "/2026"), std::vector<std::string>{"beach.jpg"});
-  EXPECT_EQ(Files::Read(beach), "pictures/2026/beach.jpg");
+  for (const char* added : {"/screen.jpg", "/2026/screen.PNG"}) {
+    Files::Write(pictures + added, "screen");
+    EXPECT_EQ(Files::Read(pictures + added), "screen");
+  }
+  for (const char* hers : {"/2026/beach.jpg", "/plan.new", "/late.jpg.new"}) {
+    const std::string path = pictures + hers;
+    std::ofstream(path) << "hers";
+    EXPECT_THROW(Files::Write(path, "x"), std::runtime_error) << path;
+    EXPECT_THROW(Files::Append(path, "x"), std::runtime_error) << path;
+    EXPECT_THROW(Files::Rename(path, folder / "home/taken"), std::runtime_error) << path;
+    EXPECT_FALSE(Files::Delete(path)) << path;
+    EXPECT_EQ(Files::Read(path), "hers");
+  }
+  EXPECT_THROW(Files::Write(pictures + "/late.jpg", "x"), std::runtime_error);
+  EXPECT_EQ(Files::Read(pictures + "/late.jpg.new"), "hers");
+  EXPECT_THROW(Files::Rename(pictures + "/2026", folder / "home/taken"), std::runtime_error);
+  Files::Write(folder / "home/script", "x");
+  for (const char* other : {"/run.sh", "/a.jpg.new", "/more/a.jpg", "/.git/a.jpg"}) {
+    EXPECT_THROW(Files::Write(pictures + other, "x"), std::runtime_error) << other;
+    EXPECT_THROW(Files::Rename(folder / "home/script", pictures + other), std::runtime_error) << other;
+  }
+  EXPECT_EQ(Files::List(pictures), (std::vector<std::string>{"late.jpg.new", "plan.new", "screen.jpg"}));
+
+  fs::remove_all(pictures);
+  Files::Write(pictures + "/first.jpg", "x");
+  EXPECT_TRUE(fs::exists(pictures + "/first.jpg"));
+}
+
+TEST_F(FileLimitTest, NoFileCanMakeOtherProgramsRunCommands) {
+  const std::string home = (folder / "home").string();
+  Files::Write(home + "/own", "x");
+  const std::string cut("/HEAD\0.txt", 10);
+  for (const std::string& name : {std::string("/.git"), std::string("/sub/.envrc"), std::string("/HEAD"),
+                                  std::string("/sub/head"), std::string("/Head. ."), cut}) {
+    EXPECT_THROW(Files::Write(home + name, "x"), std::runtime_error) << name;
+    EXPECT_THROW(Files::Write(home + name + "/config", "x"), std::runtime_error) << name;
+    EXPECT_THROW(Files::Append(home + name, "x"), std::runtime_error) << name;
+    EXPECT_THROW(Files::MakeFolder(home + name), std::runtime_error) << name;
+    EXPECT_THROW(Files::Copy(home + "/own", home + name), std::runtime_error) << name;
+    EXPECT_THROW(Files::Rename(home + "/own", home + name), std::runtime_error) << name;
+  }
+  Files::Write(home + "/HEADS/a.git", "x");
 }
