@@ -90,7 +90,7 @@ bool MayAdd(const std::string& folder, const std::string& path, FileLimit::Use u
 
 std::string Checked(const std::string& path, FileLimit::Use use) {
   if (auto place = FileLimit::Find(path, use)) return std::move(*place);
-  throw std::runtime_error(path + " lies outside of the game's files");
+  throw std::runtime_error(path + " lies outside of the game's files, or has a name that is not allowed");
 }
 
 }  // namespace
