@@ -126,8 +126,9 @@ class GuildIconWindow : public UIWindow {
     auto& owned = GuildManager::Instance().iconList;
     std::erase(owned, badge - 1);
     owned.push_back(badge);
-    for (auto& cell : iconInfoList)
-      if (GuildManager::getIconType(cell->GuildBagInfo->id) == kind) cell->SetData(RowOf(badge));
+    if (const auto row = RowOf(badge))
+      for (auto& cell : iconInfoList)
+        if (GuildManager::getIconType(cell->GuildBagInfo->id) == kind) cell->SetData(row);
     ReportIconChange();
   }
 

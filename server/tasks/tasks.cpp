@@ -104,6 +104,7 @@ TaskList OnlineGifts(Session& player) {
 }
 
 void UpdateRedDots(GameServer& server, int usersn) {
+  if (!Players::Exists(server, usersn)) return;  // still in the avatar maker
   auto show = [&](REDPOINT dot, bool isLit) { (isLit ? Dots::Light : Dots::Clear)(server, usersn, dot); };
   Session* player = server.FindPlayer(usersn);
   show(REDPOINT::REDPOINT_QUEST, DailyTasks(server, usersn).HasReward() ||

@@ -19,8 +19,8 @@ void CoupleItem::SetData(std::shared_ptr<CoupleData> data, OnIntChange selectIte
   constexpr int kIcon = 2;
   m_CouleData = data;
   m_OnSelectItem = selectItem;
-  m_Male = RoleManager::Instance().GetRoleData(static_cast<int>(data->m_Male));
-  m_Female = RoleManager::Instance().GetRoleData(static_cast<int>(data->m_Female));
+  m_Male = RoleManager::Instance().GetRoleData(static_cast<int>(m_CouleData->m_Male));
+  m_Female = RoleManager::Instance().GetRoleData(static_cast<int>(m_CouleData->m_Female));
   auto write = [this](const char* label, const std::string& text) {
     GetChildComponent<Label>(std::string("Background/Label") + label)->SetText(text);
   };
@@ -30,10 +30,10 @@ void CoupleItem::SetData(std::shared_ptr<CoupleData> data, OnIntChange selectIte
   };
   show("Background/MaleIcon", "MaleName", m_Male);
   show("Background/FemaleIcon", "FemaleName", m_Female);
-  const int days = data->GetMarryDay();
+  const int days = m_CouleData->GetMarryDay();
   write("CoupleTime", days > 0 ? Format(Helper::GetLanguage(Texts::kForDays), days)
                                : Helper::GetLanguage("couple_since_today"));
-  write("CoupleIntimacy", std::to_string(data->m_Intinacy));
+  write("CoupleIntimacy", std::to_string(m_CouleData->m_Intinacy));
   m_Root->SetActive(true);
 }
 

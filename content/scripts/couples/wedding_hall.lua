@@ -40,7 +40,7 @@ function WeddingHallWindow:OnResponseFriendList(stream)
     for _, entry in ipairs(answer.couplebless) do
       if entry.couple and entry.couple.couplestatus == Qm.COUPLE_STATUS.COUPLE_STATUS_MARRIAGE then
         keep(entry.couple)
-        self.married[#self.married + 1] = entry.coupleid
+        self.married[#self.married + 1] = entry.couple.coupleid
       end
     end
     self.m_CoupleList = self.married

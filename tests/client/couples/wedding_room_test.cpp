@@ -475,6 +475,19 @@ TEST_F(WeddingRoom, TheHallListsMarriedCouplesAndOpenWeddings) {
   server.Do([&] { Server::Players::Base(server, Server::Players::Find(server, husband)).nick = "Newton"; });
   Open("WeddingHallWindow");
   Until("his new name", [&] { return Text(row) == "Newton"; });
+
+  server.Do([&] {  // a damaged list, whose entry has another number than its couple
+    server.FindPlayer(usersn)->Send<CS_PacketBlessListRes>([](auto& list) {
+      auto& couple = *(list.couplebless.emplace_back(std::make_shared<CoupleBlessInfo>())->couple =
+                           std::make_shared<CoupleInfo>());
+      couple.coupleid = 98765;
+      couple.couplestatus = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+      couple.malesn = 1234, couple.femalesn = 1235, couple.malenick = "Odd";
+      list.page = 1;
+    });
+  });
+  const std::string first = "WeddingHallWindow/Right/Scroll View/Grid/0000/Background/LabelMaleName";
+  Until("the odd couple", [&] { return Text(first) == "Odd"; });
 }
 
 TEST_F(WeddingRoom, HostsAssignHelpersAndKickGuests) {

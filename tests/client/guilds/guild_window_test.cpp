@@ -400,14 +400,16 @@ TEST_F(Playing, AGuildReceivesDonationsAndABadge) {
   EXPECT_EQ(Text("PersonalWindow/Mask/Page/Guild/HasFamily/familyinfo/headman/LabelFamilyHeadman"), "Juno");
 }
 
-static void BeginInAGuild(Playing& game) {
+static int BeginInAGuild(Playing& game) {  // returns its number
+  int number = 0;
   game.server.Do([&] {
-    Server::Guilds::Found(game.server, game.usersn, "Roof Cats", "Meow");
+    number = Server::Guilds::Found(game.server, game.usersn, "Roof Cats", "Meow");
     Server::Guilds::AddContribution(game.server, game.usersn, 600, 600);
     Server::Guilds::Tell(game.server, game.usersn, Qm::GUILD_UPDATE_TYPE::GUILD_UPDATE_ACP);
   });
   game.Until("the guild", [] { return GuildManager::Instance().SelfGuildId != 0; });
   game.Open("GuildWindow");
+  return number;
 }
 
 TEST_F(Playing, RepeatedTapsDonateOnceOverASilentConnection) {
@@ -510,6 +512,30 @@ TEST_F(Playing, AfterReconnectingTheGuildShopReportsThePurchase) {
   WaitForTip(*this, "Bought! You will find it in your bag.");
 }
 
+TEST_F(Playing, GuildMembersCanBeSortedByTheirLastVisit) {
+  const int number = BeginInAGuild(*this);
+  for (const int hours : {5, 1, 9}) {
+    int absent = 0;
+    server.Do([&] { absent = server.accounts.Add(Format("away.{0}", hours)); });
+    NewPlayer::Make(server, absent, Format("Away {0}", hours));
+    server.Do([&] {
+      Server::Guilds::AddMember(server, number, absent);
+      Server::Guilds::Member(*Server::Guilds::Find(server, number), absent)->seen -= hours * 3600;
+    });
+  }
+  Until("all of them", [] { return GuildManager::Instance().members.size() == 4; });
+  for (const char* names : {"Juno, Away 1, Away 5, Away 9", "Away 9, Away 5, Away 1, Juno"}) {
+    Tap(kBottom + "MyGuildActive/Title/statetablebtn");
+    Seconds(1);
+    std::string shown;
+    for (int row = 0; row < 4; ++row)
+      shown += (row ? ", " : "") +
+               Text(Format("{0}MyGuildActive/My_Guild_Member_List/Grid/member_{1}/Content/lab_name", kBottom,
+                           row));
+    EXPECT_EQ(shown, names);
+  }
+}
+
 TEST_F(Playing, ATapDoesNotScrollBadgesOrRewards) {
   BeginInAGuild(*this);
   auto tap = [this](const std::string& path) {
@@ -521,6 +547,9 @@ TEST_F(Playing, ATapDoesNotScrollBadgesOrRewards) {
     EXPECT_NEAR(PointOf(thing).y, before.y, 1) << path;
   };
   Tap(kMine + "icon/btn_icon");
+  server.Do([&] {  // a badge without a row in the client's table is left out
+    server.FindPlayer(usersn)->Send<Qm::CS_PacketGuildIconRes>([](auto& news) { news.guildicon = 2099; });
+  });
   tap("GuildIconWindow/Mask/Board/icon_view/icon_2");
   Input::PostKey(Key::Escape);
   Tap("GuildIconWindow/Mask/Board/Background/btn_close");

@@ -62,6 +62,13 @@ TEST_F(Days, EachHasOneSignInAndItsOwnTasks) {
   }
 }
 
+// An error in the log would fail the test.
+TEST_F(Days, MayBeginWhileANewcomerIsStillInTheAvatarMaker) {
+  server.Do([&] { server.Admit(server.accounts.Add("newcomer")); });
+  PassDays(1);
+  for (int turn = 0; turn < 3; ++turn) server.Do([] {});
+}
+
 TEST_F(Days, TheFinalSignInGiftIsStillValuableTheSecondTime) {
   constexpr int kSheet = 28;
   int before = 0;
