@@ -45,7 +45,7 @@ TEST_F(BadgeJourney, ABadgeIsEarnedClaimedAndWorn) {
   WaitFor(kCards + "1/FinishFlag");
   EXPECT_FALSE(Sees(kCards + "2/FinishFlag"));
   Tap(kHall + "BtnMine");
-  WaitFor(kTab + "OtherNoBadge");
+  EXPECT_TRUE(Text(kTab + "OtherNoBadge").starts_with("You have no badge yet."));
   TakeScreenshot("no_badges");
   Tap(kTab + "Hall");
 

@@ -49,12 +49,17 @@ TEST_F(ClawJourney, PressingAnArrowOfTheStickMovesTheClaw) {
   Tap("WaWaJiWindow/BottomRight/Start");
   Seconds(1.5);
   const Vector2 stick = PointOf(WaitFor("WaWaJiWindow/BottomLeft/Stick"));
-  for (const Vector2 arrow : {Vector2(60, 0), Vector2(0, 60)}) {
-    const Vector3 before = Machine().ZhuaZi->LocalPosition();
-    Touch(TouchPhase::Began, stick + arrow);
+  const auto place = [] { return Vector2(Machine().CameraGo->WorldToScreen(Machine().ZhuaZi->Position())); };
+  for (const float turn : {0, 800, -800, -800}) {  // seen from the front and from both sides
+    Drag({480 - turn / 2, 320}, {480 + turn / 2, 320});
     Seconds(0.5);
-    Touch(TouchPhase::Ended, stick + arrow);
-    EXPECT_GT(glm::distance(Machine().ZhuaZi->LocalPosition(), before), 0.05f);
+    for (const Vector2 arrow : {Vector2(60, 0), Vector2(0, 60)}) {
+      const Vector2 before = place();
+      Touch(TouchPhase::Began, stick + arrow);
+      Seconds(0.5);
+      Touch(TouchPhase::Ended, stick + arrow);
+      EXPECT_GT(glm::dot(place() - before, glm::normalize(arrow)), 10) << turn;
+    }
   }
 }
 
@@ -93,6 +98,10 @@ TEST_F(ClawJourney, AToyIsWonWithTheStick) {
 
   Tap("WaWaJiWindow/BottomRight/Start");  // a miss over the chute sends no request
   Tap("WaWaJiWindow/BottomRight/Grab");
+  const auto asked = server.Received<CS_PacketClawToyInfoReq>().size();
+  server.Do([&] { server.FindPlayer(usersn)->Send<CS_PacketBinFileUpdateRes>(); });
+  Seconds(0.5);
+  EXPECT_EQ(server.Received<CS_PacketClawToyInfoReq>().size(), asked) << "new toys wait for the claw";
   Until("the miss", [] { return !Machine().isAnimPlaying; });
   EXPECT_EQ(server.Received<CS_PacketClawToyIsGetReq>().size(), 1u);
   Drag({300, 320}, {800, 320});

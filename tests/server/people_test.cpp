@@ -228,5 +228,6 @@ TEST(InhabitantsData, AgreeInEveryListAlsoFromAnOldDatabase) {
     town.server.Do([&] { ResetToOldServer(town.server); });
   }
   Town(file).CompareAll();
+  Town(file).CompareAll();  // a restart gives no past again
   Time::UseSystemClock();
 }

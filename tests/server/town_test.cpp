@@ -319,7 +319,8 @@ TEST(SuggestedServer, IsThatOfFriendsThenTheLastThenTheFullest) {
   server.Do([&] { server.FindPlayer(ada.usersn)->gameServer = kOthers; });
   EXPECT_EQ(suggested(first), kOthers);
 
-  first.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([](auto& request) { request.gsid = kHers; });
+  for (int each : {1, kHers})
+    first.Ask<CS_PacketEnterGameRes, CS_PacketEnterGameReq>([&](auto& request) { request.gsid = each; });
   server.Do([&] { Players::Make(*server.FindPlayer(newcomer), "Ben"); });
   EXPECT_EQ(suggested(second), kHers) << "where she was last";
   server.Do([&] { Relations::AddFollower(server, newcomer, ada.usersn); });

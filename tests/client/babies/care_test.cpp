@@ -94,6 +94,12 @@ TEST_F(BabyCare, FoodAndToysAreBoughtAndUsedAtHome) {
   Until("a game of three", [] { return MyBaby().happy == 100; });
   Seconds(1);
   Shot("all_play");
+  const auto plays = [] { return CoupleHouse::CurrentHouse->CurrentBaby()->m_isPlaying; };
+  Until("the end of that game", [&] { return !plays(); });
+  Buy(kToys + "b_920211");
+  Tap(kToys + "a_920211/btn_use");  // refused: it is as happy as can be
+  Seconds(0.5);
+  EXPECT_FALSE(plays());
 }
 
 TEST_F(BabyCare, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {

@@ -139,6 +139,8 @@ TEST_F(BabyWardrobe, BabyClothesAreTriedOnBoughtWornAndTakenOff) {
   Tap(kNo);
   Seconds(0.5);
   Shot("growth");
+  for (int tap = 0; tap < 2; ++tap, Seconds(1)) Tap(kGrowth + "BoardRight/layerGrowth/btn_Evolution");
+  EXPECT_EQ(server.Received<CS_PacketBabyEvolReq>().size(), 2u) << "each tap tells what is missing";
   EXPECT_TRUE(growth.Wears(kBowl)) << "the old look is back";
   Tap(kGrowth + "BoardRight/Top/ToggleItems");
   Seconds(0.5);

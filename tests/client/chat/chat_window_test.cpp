@@ -18,6 +18,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/matches.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/ui/drafts.hpp"
 #include "client/ui/overlay/trotting_horse_lamp.hpp"
 #include "client/world/sound/sound_controller.hpp"
 #include "engine/data/checksum.hpp"
@@ -473,10 +474,13 @@ TEST_F(InChatWindow, BannersAndHornsAreBoughtSentAndShown) {
 
 TEST_F(InChatWindow, SmallHornsAndBannersReachOtherPlayers) {
   Open("ChatWindow", {ChatChannel::Channel});
+  Type(kText + "InputChat", "Anybody near?");
   Tap(kBottom + "RightFloorArea/SwitchChannel/Popup Menu");
   Seconds(0.5);
   Tap(PointOf(ChatWindow::instance->reselectBtn->_itemLabels[1]->node));
-  Write("Anybody near?", kHorn);
+  EXPECT_EQ(Drafts::Instance().Of(ChatManager::DraftOf(ChatChannel::Channel, 0)), "") << "it moves along";
+  Tap(kHorn + "ButtonSend");
+  EXPECT_EQ(Text("HornWindow/Container/LabelTip"), "You have no small horns left. Buy more?");
   Tap("HornWindow/Container/SpriteItem1/ButtonBuy");
   Until("five horns", [&] { return Text(kHorn + "ButtonSend/SpriteBell") == "5"; });
   Tap(kHorn + "ButtonSend");

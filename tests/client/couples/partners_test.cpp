@@ -643,8 +643,8 @@ TEST_F(Partners, AnAcceptanceLostWithTheConnectionIsResent) {
   Tap("MessageBoxWindow2/Mask/Background/OKOne");
   Until("the choice", [&] { return IsOpen("CoupleProposeSelectWindow"); });
   Seconds(1);
-  server.CutLines();
-  Tap("CoupleProposeSelectWindow/Mask/Board/btn_ok");
+  LoseRequest<CS_PacketCoupleMarriageReplyReq>(*this,
+                                               [&] { Tap("CoupleProposeSelectWindow/Mask/Board/btn_ok"); });
   Until("a yes",
         [] { return LoversTreeMgr::Ins().coupleInfo->couplestatus == COUPLE_STATUS::COUPLE_STATUS_WEDDING; });
   EXPECT_FALSE(IsOpen("CoupleProposeSelectWindow"));

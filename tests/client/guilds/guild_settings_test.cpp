@@ -5,6 +5,7 @@
 #include "client/protocol/messages/guilds.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
+#include "tests/client/dead_line.hpp"
 #include "tests/client/held_server_messages.hpp"
 #include "tests/client/signing_in.hpp"
 
@@ -75,8 +76,7 @@ TEST_F(GuildSettings, AreSavedOnClosingDespiteADisconnect) {
 
   Type(kInfo + "input_guild_info", " at night 🌙");
   Tap(kInfo + "tog_examine_join");
-  server.CutLines();
-  Tap(kClose);  // saves the settings; the first request is lost
+  LoseRequest<Qm::CS_PacketGuildSettingReq>(*this, [&] { Tap(kClose); });  // saves the settings
   Until(
       "the notice", [&] { return Text(kMine + "Info/guild_info/guild_info_label") == "Meow at night"; }, 60);
   Until("the end of the settings", [&] { return !Sees(kClose); });

@@ -91,7 +91,10 @@ TEST_F(AtKaraoke, TheMixerShowsTheDefaultsAndLeavesOtherMusicAlone) {
   Tap(kRoom + "BottomRight/Mixer");
   const SingMix usual = SingMix::Defaults();
   EXPECT_TRUE(WaitFor(Format("SingMixerWindow/Board/Toggle_{0}", usual.reverb))->Need<Toggle>()->Value());
-  EXPECT_EQ(WaitFor("SingMixerWindow/Board/SliderBackground")->Need<Slider>()->Value(), usual.song);
+  const auto bar = WaitFor("SingMixerWindow/Board/SliderBackground");
+  EXPECT_EQ(bar->Need<Slider>()->Value(), usual.song);
+  bar->Need<Slider>()->SetValue(1);
+  EXPECT_EQ(bar->Find("Knob")->LocalPosition().x, (430 - 40) / 2) << "the knob stays on the bar";
   Tap("SingMixerWindow/Board/ButtonClose");
   Until("silence for what the shelf plays",
         [] { return SoundController::Instance->MusicAudioOrigin()->volume == 0; });

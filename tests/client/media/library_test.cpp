@@ -306,6 +306,9 @@ TEST_F(Library, ASavedMixOfAnotherPlayersSongIsKept) {
     EXPECT_EQ(SoundController::Instance->MusicAudioOrigin()->volume, 0) << "she has set songs to silence";
     Tap(song + "BottomRight/Replay/Mixer");
     EXPECT_EQ(WaitFor(desk + "effectktv")->Need<Toggle>()->Value(), isSaved);
+    const auto voice = WaitFor(desk + "UserSlider")->Need<Slider>();
+    EXPECT_EQ(voice->Value() == 0.3f, isSaved);
+    voice->SetValue(0.3f);
     EXPECT_EQ(SoundController::Instance->MusicAudioOrigin()->volume, 0);
     for (auto* control : {"effectktv", "ButtonOK", "ButtonClose"}) Tap(desk + control);
     Tap(song + "TopRight1/ButtonClose");

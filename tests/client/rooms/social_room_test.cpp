@@ -462,6 +462,8 @@ TEST_F(SocialRoom, APassengerGoesAlongUntilTheDriverDismounts) {
       [](auto& request) { request.posx = 1, request.posz = -5.5f, request.finalstep = true; });
   Seconds(3);
   Shot("riding");
+  const Vector2 stick = PointOf(WaitFor(kWindow + "Left/Controller"));
+  Drag(stick + Vector2(10, 0), stick + Vector2(60, 0), 1);  // does not take her off the ride
   EXPECT_LT(glm::distance(me().GetPosition(), Vector3(1, 0, -5.5f)), 1);
   Wear(ada.usersn, kScooter, false);
   Until("the end of the ride", [&] { return me().player->driversn == 0; });

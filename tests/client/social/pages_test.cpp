@@ -8,6 +8,7 @@
 #include "client/protocol/messages/friends.hpp"
 #include "client/protocol/messages/guilds.hpp"
 #include "client/protocol/messages/mail.hpp"
+#include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/world/avatar/role.hpp"
@@ -88,7 +89,10 @@ TEST_F(SocialPages, ThePlayerCanEditTheirOwnProfile) {
   Tap(kDetails + "Birthday/Change");
   TakePicture("birthday");
   Tap("SelectBrithdayWindow/Mask/Background/Button_OK");
+  RoleManager::Instance().SelfData()->Address = "Otterburn";
   Tap(kDetails + "City/Change");
+  EXPECT_EQ(Text("SelectCityWindow/Mask/Background/City/Scroll View/LabelPfb(Clone)"), "Otterburn")
+      << "also a city that is no longer in the list";
   TakePicture("city");
   Drag({480, 320}, {480, 420});
   Seconds(3);
@@ -822,11 +826,9 @@ TEST_F(SocialPages, TheLeaderOfARankingSitsOnAThrone) {
 
 TEST_F(SocialPages, AListLoadsDespiteADisconnect) {
   Open("RankingWindow");
-  server.CutLines();
-  Tap("RankingWindow/Tabs/friendship");
+  LoseRequest<CS_PacketRankInfoReq>(*this, [&] { Tap("RankingWindow/Tabs/friendship"); });
   WaitFor("RankingWindow/Page/Empty");
   Open("SocialSystemWindow");
-  server.CutLines();
-  Tap(kFriends + "Tabs/Nearby");
+  LoseRequest<CS_PacketNearbyListReq>(*this, [&] { Tap(kFriends + "Tabs/Nearby"); });
   Until("a neighbour", [&] { return IsListed("Mikuli"); });
 }

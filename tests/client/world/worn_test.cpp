@@ -306,7 +306,7 @@ TEST_F(AvatarChanges, ARideChoiceLostWithTheConnectionEndsAtTheNextSignIn) {
   server.Do([&] { Server::Bag::Give(server, usersn, kScooter, 1); });
   Until("the ride", [] { return BagDataManager::Instance().GetMountItems().size() == 1; });
   Open("MountWindow");
-  server.CutLines();
+  server.Replace<Qm::CS_PacketItemEquipReq>([](auto&, auto&) {});  // loses the choice
   Tap("MountWindow/Board/Rides/View/Grid/Item1");
   EXPECT_EQ(RoleManager::Instance().SelfData()->MountID(), kScooter);
   SignInAs(*this, usersn);

@@ -217,6 +217,9 @@ TEST_F(ServerRelations, InvitationTasksAreRewardedOnce) {
   };
   EXPECT_EQ(claim(1), ERROR_INVITE_TASK_NOTEXISTS);
   server.Do([&] { Invitations::AddNewcomer(server, ada.usersn, ben.usersn); });
+  EXPECT_EQ((ada.Ask<CS_PacketInviteMaskTaskInfoRes, CS_PacketInviteMaskTaskInfoReq>()->taskid),
+            (std::vector{1, 3}))
+      << "2 follows 1";
   EXPECT_EQ(claim(1), kDone);
   EXPECT_EQ(claim(1), ERROR_INVITE_TASK_NOTEXISTS);
   auto tasks = ada.Ask<CS_PacketInviteMaskTaskInfoRes, CS_PacketInviteMaskTaskInfoReq>();

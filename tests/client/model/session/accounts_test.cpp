@@ -4,6 +4,7 @@
 #include "client/model/rooms/room.hpp"
 #include "client/model/songs/music_manager.hpp"
 #include "client/protocol/messages/rooms.hpp"
+#include "client/ui/drafts.hpp"
 #include "engine/widgets/sprite.hpp"
 #include "server/pay/pay_kept.hpp"
 #include "tests/client/signing_in.hpp"
@@ -28,6 +29,7 @@ TEST_F(Playing, ANewAccountInheritsNoUnfinishedActions) {
   Guest ada(server, "Ada");
   const std::string horn = "ChatWindow/Container/AutoLaba/SendText";
   ChatManager::Instance().StartAutoLaba("Come and dance", 3, true);
+  Drafts::Instance().Keep("to Ben", "Don't tell Ada");
   Client::Send<Qm::CS_PacketRoomCreateReq>([](auto& room) {
     room.roomname = "Ours", room.passwd = "sesame", room.musicid = 20021;
     room.gamemode = Qm::GAMEMODE::SINGLE_GAMEMODE_TAIKO;
@@ -42,4 +44,5 @@ TEST_F(Playing, ANewAccountInheritsNoUnfinishedActions) {
   Open("ChatWindow");
   Tap("ChatWindow/Container/Bottom/btnAutoLaba");
   EXPECT_EQ(WaitFor(horn)->Get<InputField>()->Value(), "");
+  EXPECT_EQ(Drafts::Instance().Of("to Ben"), "");
 }

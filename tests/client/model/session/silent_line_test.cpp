@@ -1,13 +1,11 @@
 #include "client/net/client.hpp"
 #include "client/protocol/messages/lobby.hpp"
 #include "server/player/bans.hpp"
-#include "tests/client/playing.hpp"
+#include "tests/client/rooms/in_room.hpp"
 
 // The server stays connected but sends nothing, so the operating system reports no loss.
-TEST_F(Playing, ASilentServerCausesAReconnect) {
+TEST_F(InRoom, ASilentServerCausesAReconnect) {
   const std::string calls = "ReconnectServerWindow/Board";
-  Seconds(60);
-  ASSERT_TRUE(Client::Instance().tcpClient->IsConnected()) << "a quiet town is none that hangs";
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   Tap("CommunityWindow/BottomRight/Email");
   Until("the search for a new line", [&] { return Sees(calls); }, 60);
@@ -15,6 +13,9 @@ TEST_F(Playing, ASilentServerCausesAReconnect) {
   Until("the new line", [&] { return !Sees(calls); }, 60);
   Open("DanceHallWindow");
   WaitFor("HallWindow/Page/Scroll View/Grid");
+  Create({.password = "1234"});
+  for (int second = 0; second < 60; ++second, Seconds(1))
+    ASSERT_TRUE(Client::Instance().tcpClient->IsConnected()) << "a quiet room is none that hangs";
 }
 
 // Juno signs out while the answers to the reconnect's sign-in are under way.
