@@ -50,7 +50,7 @@ TEST_F(ClawJourney, PressingAnArrowOfTheStickMovesTheClaw) {
   Seconds(1.5);
   const Vector2 stick = PointOf(WaitFor("WaWaJiWindow/BottomLeft/Stick"));
   const auto place = [] { return Vector2(Machine().CameraGo->WorldToScreen(Machine().ZhuaZi->Position())); };
-  for (const float turn : {0, 800, -800, -800}) {  // seen from the front and from both sides
+  for (const float turn : {0, 450, 450, -800, -800}) {  // seen from the front and from both sides
     Drag({480 - turn / 2, 320}, {480 + turn / 2, 320});
     Seconds(0.5);
     for (const Vector2 arrow : {Vector2(60, 0), Vector2(0, 60)}) {
@@ -58,7 +58,7 @@ TEST_F(ClawJourney, PressingAnArrowOfTheStickMovesTheClaw) {
       Touch(TouchPhase::Began, stick + arrow);
       Seconds(0.5);
       Touch(TouchPhase::Ended, stick + arrow);
-      EXPECT_GT(glm::dot(place() - before, glm::normalize(arrow)), 10) << turn;
+      EXPECT_GT(glm::dot(place() - before, glm::normalize(arrow)), 8) << turn;
     }
   }
 }

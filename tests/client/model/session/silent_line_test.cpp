@@ -4,7 +4,7 @@
 #include "tests/client/rooms/in_room.hpp"
 
 // The server stays connected but sends nothing, so the operating system reports no loss.
-TEST_F(InRoom, ASilentServerCausesAReconnect) {
+TEST_F(Playing, ASilentServerCausesAReconnect) {
   const std::string calls = "ReconnectServerWindow/Board";
   server.Do([&] { server.between = [](auto&, auto&) {}; });
   Tap("CommunityWindow/BottomRight/Email");
@@ -13,9 +13,12 @@ TEST_F(InRoom, ASilentServerCausesAReconnect) {
   Until("the new line", [&] { return !Sees(calls); }, 60);
   Open("DanceHallWindow");
   WaitFor("HallWindow/Page/Scroll View/Grid");
+}
+
+TEST_F(InRoom, AQuietRoomKeepsItsConnection) {
   Create({.password = "1234"});
-  for (int second = 0; second < 60; ++second, Seconds(1))
-    ASSERT_TRUE(Client::Instance().tcpClient->IsConnected()) << "a quiet room is none that hangs";
+  for (double time = 0; time < 60; time += 0.1, Seconds(0.1))
+    ASSERT_TRUE(Client::Instance().tcpClient->IsConnected()) << time;
 }
 
 // Juno signs out while the answers to the reconnect's sign-in are under way.
