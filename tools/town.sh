@@ -144,11 +144,11 @@ find_player() {
     | paste -sd, | sed 's/.*/{&}/' >"$player/settings.json"
 }
 
-# renew_files SOURCE: deletes the files that the client has downloaded, unless they come from SOURCE. They hold
-# scripts, and a town may claim the id of another one. The note lies where no script can write.
+# renew_files SOURCE: deletes the scripts and versions that the client has downloaded, unless they come from SOURCE:
+# a town may claim the id of another one. The note lies where no script can write.
 renew_files() {
   local note=$player.source
   [ "$(cat "$note" 2>/dev/null)" != "$1" ] || return 0
-  rm -rf "$note" "${player:?}/files"
+  rm -rf "$note" "${player:?}"/{files,NewResourceList.ab*,*_game.apk*}
   echo "$1" >"$note"
 }

@@ -121,6 +121,7 @@ void Application::Start(const Options& options) {
                                 : Screen::Kind::Offscreen,
                options.window ? kWindowWidth : InterfaceRoot::kWidth,
                options.window ? kWindowHeight : InterfaceRoot::kHeight, kWindowTitle);
+  WatchSignals();
   reading.get();
   Debugger::Start(options.home, Game::BuildSettings.Debug);
   // Uses the sound card's latency as the music offset, unless the player has set one.
@@ -132,7 +133,6 @@ void Application::Start(const Options& options) {
 void Application::Frame(double seconds) { World::Frame(seconds); }
 
 void Application::Run() {
-  WatchSignals();
   double last = Time::Real(), next = last;
   while (!Device::quit && !Screen::WantsToQuit()) {
     const double beat = 1.0 / Device::framesPerSecond, now = Time::Real();

@@ -164,11 +164,19 @@ TEST_F(PlayScript, TwoStartsHaveSeparateTownsAndIdentities) {
 
 // Another town may give itself the id of hers.
 TEST_F(PlayScript, DownloadedFilesStayInTheTownThatTheyComeFrom) {
-  const std::string files = GameArguments(*std::make_unique<RunningPlay>(folder)).home + "/files";
-  Files::Write(files + "/scripts", "hers");
+  const std::string home = GameArguments(*std::make_unique<RunningPlay>(folder)).home;
+  auto download = [&] {
+    for (auto* file : {"files/a.ab", "NewResourceList.ab", "9_game.apk", "museum/round.replay"})
+      Files::Write(Files::Join(home, file), "x");
+  };
+  auto count = [&] {
+    return std::distance(fs::recursive_directory_iterator(home), fs::recursive_directory_iterator());
+  };
+  download();
+  const auto all = count();
   auto own = std::make_unique<RunningPlay>(folder);
   GameArguments{*own};
-  EXPECT_EQ(Files::Read(files + "/scripts"), "hers");
+  EXPECT_EQ(count(), all);
   fs::create_directory(folder / "home2");
   fs::copy(folder / "home/server.db", folder / "home2/server.db");
   RunningPlay other(folder);
@@ -176,9 +184,9 @@ TEST_F(PlayScript, DownloadedFilesStayInTheTownThatTheyComeFrom) {
   own = nullptr;
   for (const std::string& settings : {join, std::string()}) {
     RunningPlay start(folder, settings);
-    EXPECT_EQ(GameArguments(start).home + "/files", files);
-    EXPECT_FALSE(fs::exists(files)) << settings;
-    Files::Write(files + "/scripts", "of this town");
+    EXPECT_EQ(GameArguments(start).home, home);
+    EXPECT_EQ(count(), 2) << "only the recording and its folder are left, " << settings;
+    download();
   }
 }
 

@@ -65,13 +65,11 @@ TEST(Application, NoFrameIsShorterThanTheFrameRateAllows) {
 }
 
 TEST(Application, NoScriptKeepsTheGameFromEnding) {
-  SignedIn game;
-  Settings::Open(Device::persistentPath + "/settings.json");
   const auto before = std::signal(SIGTERM, [](int) { Device::quit = true; });  // closes the window
+  SignedIn game;
   (new Node("Ending"))->Add<Ending>();
   Application::Run();
   std::signal(SIGTERM, before);
-  Settings::Open("");
   EXPECT_EQ(Ending::limits, (std::vector<unsigned>{10, 10}));
   EXPECT_NE(Ending::settings.find("\"SERVERID\": 7"), std::string::npos) << "they are saved before";
 }
