@@ -74,12 +74,13 @@ bool HasSafeNames(const std::string& folder, const std::string& path) {
   });
 }
 
-bool MayWrite(const std::string& folder, const std::string& path) {
-  return IsIn(folder, path) && HasSafeNames(folder, path);
+bool MayWrite(const std::string& folder, const std::string& path, FileLimit::Use use) {
+  return IsIn(folder, path) && HasSafeNames(folder, path) &&
+         (use != FileLimit::Use::Replace || path != folder);  // what replaces `path` is written beside it
 }
 
 bool MayAdd(const std::string& folder, const std::string& path, FileLimit::Use use) {
-  if (!MayWrite(folder, path)) return false;
+  if (!MayWrite(folder, path, use)) return false;
   std::error_code error;
   const auto kind = fs::symlink_status(path, error).type();
   if (use == FileLimit::Use::MakeFolder) return path == folder || kind == fs::file_type::directory;
@@ -125,7 +126,7 @@ std::optional<std::string> FileLimit::Find(const std::string& path, Use use) {
   const auto place = use == Use::Replace ? ResolveFolder(path) : Resolved(fs::path(path));
   if (!place) return std::nullopt;
   const std::string found = place->string();
-  auto writes = [&](auto& folder) { return MayWrite(folder, found); };
+  auto writes = [&](auto& folder) { return MayWrite(folder, found, use); };
   auto adds = [&](auto& folder) { return MayAdd(folder, found, use); };
   const bool isAllowed =
       use == Use::Read

@@ -125,4 +125,9 @@ TEST_F(FileLimitTest, NoFileCanMakeOtherProgramsRunCommands) {
     EXPECT_THROW(Files::Rename(home + "/own", home + name), std::runtime_error) << name;
   }
   Files::Write(home + "/HEADS/a.git", "x");
+
+  const auto before = fs::last_write_time(folder);
+  EXPECT_THROW(Files::Write(home + "/sub/../", "x"), std::runtime_error);
+  EXPECT_THROW(Files::Write(folder / "real/", "x"), std::runtime_error);
+  EXPECT_EQ(fs::last_write_time(folder), before) << "nothing was written beside the folder";
 }
