@@ -113,7 +113,8 @@ void UIWindow::Init() {
 // Scripts pass 64-bit integers; window hooks expect 32 bits.
 static void Narrow(const Args& pars) {
   for (std::size_t i = 0; i < pars.size(); ++i)
-    if (pars[i].Is<std::int64_t>() && pars[i].integer >= INT32_MIN && pars[i].integer <= UINT32_MAX)
+    if (pars[i].type == &reflect::TypeOf<std::int64_t>::type && pars[i].integer >= INT32_MIN &&
+        pars[i].integer <= UINT32_MAX)
       pars[i] = static_cast<std::int32_t>(pars[i].integer);
 }
 

@@ -215,6 +215,7 @@ Value Method::Call(Object* self, const Value* values, std::size_t given, std::ve
   from ? RunBody(self, frame.places, result) : body(self, frame.places, result);
   Value value = result ? resultType.load(result) : Value();
   if (result && resultType.destroy) resultType.destroy(result);
+  if (self && resultType.out && IsChangedInPlace(resultType)) value.owner = self->handle;
 
   for (auto& table : lent) table.WriteBack();
   for (std::size_t i = 0; i < count; ++i) {

@@ -28,8 +28,13 @@ std::string ScriptName(const std::type_info& type) {
   std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status),
                                               std::free);
   std::string text = name ? name.get() : type.name();
-  text = Replace(text, "std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char> >",
-                 "text");
+  constexpr std::pair<std::string_view, std::string_view> kLongNames[] = {
+      {"std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char> >", "text"},
+      {"glm::vec<2, float, (glm::qualifier)0>", "Vector2"},
+      {"glm::vec<3, float, (glm::qualifier)0>", "Vector3"},
+      {"glm::vec<4, float, (glm::qualifier)0>", "Vector4"},
+      {"glm::qua<float, (glm::qualifier)0>", "Quaternion"}};
+  for (auto [longName, name] : kLongNames) text = Replace(text, longName, name);
   return Replace(text, "::", ".");
 }
 

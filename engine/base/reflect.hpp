@@ -135,17 +135,39 @@ T* CreateObject(std::string_view className) {
 }
 void CopyFields(Object* from, Object* to);
 
+// A list or map that a method returns by reference: not copied, but changed in place, like one in a field.
+template <class T>
+struct LiveList {
+  static Value Load(const void* p) {
+    return FromBox(&TypeOf<T>::type,
+                   std::shared_ptr<void>(std::shared_ptr<void>(), *static_cast<T* const*>(p)));
+  }
+  static constexpr Type type{.kind = KindOf<T>(),
+                             .out = true,
+                             .size = sizeof(T*),
+                             .id = &typeid(T),
+                             .load = &Load,
+                             .list = ListOpsOf<T>(),
+                             .map = MapOpsOf<T>()};
+};
+
 // Thunks for METHODS, made from the member's own type.
 template <auto member>
 struct Bound;
 template <class R, class C, class... A>
 struct BoundCall {
-  static constexpr const Type* types[] = {&TypeOf<R>::type, &TypeOf<A>::type...};
+  using Target = std::remove_reference_t<R>;
+  static constexpr bool isLive = std::is_lvalue_reference_v<R> && (isList<Target> || isMap<Target>);
+  using Result = std::conditional_t<isLive, LiveList<Target>, TypeOf<R>>;
+  static constexpr const Type* types[] = {&Result::type, &TypeOf<A>::type...};
   template <class F>
   static void Run(F call, void** a, void* result) {
     [&]<std::size_t... I>(std::index_sequence<I...>) {
       if constexpr (std::is_void_v<R>)
         call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...);
+      else if constexpr (isLive)
+        *static_cast<Target**>(result) =
+            &call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...);
       else
         new (result) std::remove_cvref_t<R>(
             call(static_cast<A&&>(*static_cast<std::remove_reference_t<A>*>(a[I]))...));

@@ -104,6 +104,40 @@ ScriptTable* ToTable(const Value& v) {
   return v.type == &kTable ? static_cast<ScriptTable*>(v.box.get()) : nullptr;
 }
 
+bool StandsFor(const Value& ofScript, const Type& wanted) {
+  const bool isInt = ofScript.type == &TypeOf<std::int64_t>::type;
+  const bool isReal = ofScript.type == &TypeOf<double>::type;
+  switch (wanted.kind) {
+    case Kind::Int:
+      if (wanted.isEnum && IsDistinctEnum(*wanted.id)) return false;
+      return isInt || (isReal && ofScript.real == std::floor(ofScript.real));
+    case Kind::Float:
+      return isInt || isReal;
+    case Kind::List:
+    case Kind::Map:
+      return ToTable(ofScript) != nullptr;
+    case Kind::Function:
+      return ToFunction(ofScript) != nullptr;
+    default:
+      return false;
+  }
+}
+
+void SetEntry(const Value& list, std::size_t index, const Value& entry) {
+  if (ScriptTable* table = ToTable(list)) return table->Set(index + 1, entry);
+  if (!list.type || !list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  const ListOps& ops = *list.type->list;
+  void* place = list.Place();
+  const std::size_t size = ops.size(place);
+  if (index >= size && entry.IsNone()) return;
+  if (index == size) return ops.add(place, entry);
+  if (!ops.set) throw std::runtime_error("a list of callbacks has only Add and Remove");
+  if (index > size)
+    throw std::runtime_error(Format("a list of {0} entries has no place for entry {1}", size, index + 1));
+  if (index + 1 == size && entry.IsNone()) return ops.remove(place, index);
+  ops.set(place, index, entry);
+}
+
 Value FromInt(const Type* type, std::int64_t integer) {
   Value v;
   v.type = type;

@@ -96,8 +96,9 @@ class Value {
   Value(T&& value);
 
   bool IsNone() const { return !type; }
+  // Exactly this type, or a script's value that stands for it; for objects, this class or a derived one.
   template <class T>
-  bool Is() const;  // exactly this type; for objects, this class or a derived one
+  bool Is() const;
   template <class T>
   T To() const;  // converts if needed, such as a table to a list; throws for a wrong type
   template <class T>
@@ -180,6 +181,11 @@ const std::shared_ptr<void>& ToBox(const Value&, const std::type_info&);
 std::shared_ptr<void> ToShared(const Value&, const std::type_info& target);
 std::shared_ptr<ScriptFunction> ToFunction(const Value&);
 ScriptTable* ToTable(const Value&);
+// True if a script's number, list or function stands for `wanted`: scripts have only one type of each.
+bool StandsFor(const Value& ofScript, const Type& wanted);
+// Writes into a script's table or a list of the client. Either grows by an entry after its last, and loses
+// its last entry if that becomes nil.
+void SetEntry(const Value& list, std::size_t index, const Value& entry);
 Value FromInt(const Type*, std::int64_t);
 Value FromReal(const Type*, double);
 Value FromObject(Object*);
@@ -608,7 +614,7 @@ bool Value::Is() const {
     else if constexpr (wanted.kind == reflect::Kind::Table)
       return reflect::ToTable(*this) != nullptr;
     else
-      return *type->id == *wanted.id;
+      return *type->id == *wanted.id || reflect::StandsFor(*this, wanted);
   }
   return false;
 }

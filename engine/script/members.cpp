@@ -238,8 +238,8 @@ const Field* FindFieldBehind(const ClassInfo& info, const std::string& name) {
 int Index(lua_State* l) {
   auto& boxed = ToBoxed(l, 1);
   const reflect::Type& type = *boxed.value.type;
-  if (type.kind == Kind::List && type.list->at && lua_isinteger(l, 2)) {
-    auto place = static_cast<std::size_t>(lua_tointeger(l, 2) - 1);
+  if (type.kind == Kind::List && type.list->at && lua_type(l, 2) == LUA_TNUMBER) {
+    auto place = static_cast<std::size_t>(lua_tointeger(l, 2) - 1);  // a fraction counts as 0: no entry
     void* list = boxed.value.Place();
     if (place >= type.list->size(list)) return lua_pushnil(l), 1;  // so that ipairs ends
     Push(l, type.list->at(list, place));
@@ -318,8 +318,8 @@ void PushWriter(lua_State* l, const ClassInfo& info, const std::string& name) {
 int NewIndex(lua_State* l) {
   auto& boxed = ToBoxed(l, 1);
   const reflect::Type& type = *boxed.value.type;
-  if (type.kind == Kind::List && type.list->set) {
-    type.list->set(boxed.value.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1), Get(l, 3));
+  if (type.kind == Kind::List) {
+    reflect::SetEntry(boxed.value, static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1), Get(l, 3));
     return 0;
   }
   if (type.kind == Kind::Map) {
@@ -712,14 +712,13 @@ void DefineClasses() {
   // Defines outer classes first.
   std::sort(classes.begin(), classes.end(), [](auto* a, auto* b) { return a->name < b->name; });
   for (auto* info : classes) {
-    bool isVector = *info->id == typeid(Vector2) || *info->id == typeid(Vector3);
-    if (!isVector && info->name.find('(') != std::string::npos) continue;  // in an anonymous namespace
+    if (info->name.find('(') != std::string::npos) continue;  // in an anonymous namespace
     lua_newtable(L);
     lua_pushlightuserdata(L, info);
     lua_setfield(L, -2, "class");
     lua_pushvalue(L, -2);
     lua_setmetatable(L, -2);
-    SetByPath(!isVector ? info->name : *info->id == typeid(Vector2) ? "Vector2" : "Vector3");
+    SetByPath(info->name);
   }
   lua_pop(L, 1);
   for (auto* names : reflect::AllEnums()) {

@@ -23,6 +23,20 @@ TEST_F(Playing, TheClientsScriptInterfaceWorksFromLua) {
   EXPECT_TRUE(unfinished().IsNone()) << unfinished().Text();
 }
 
+// Windows ask for lists, maps and callbacks of their own types.
+TEST_F(Playing, WindowsTakeTheListsMapsAndFunctionsOfScripts) {
+  Lua(R"(local function opened(name, pars)
+      Qm.UIManager.OpenWindow(name, pars)
+      return Qm.UIManager.GetWindow(name)
+    end
+    local rows, turns = { Qm.PacketRecord {}, Qm.PacketRecord {} }, 0
+    assert(#opened('DanceGame1v1ResultWindow', { rows })._results == 2)
+    assert(opened('AskForGift', { { [25001] = { [0] = 'please' } } })._SelectItems[25001][0] == 'please')
+    local board = opened('DragRoleBoardWindow', { function() turns = turns + 1 end })
+    board:OnDarg(board.Root, Vector2(5, 0))
+    assert(turns == 1))");
+}
+
 TEST_F(Playing, TheClientSurvivesEachWindowOpenedWithoutData) {
   ExpectErrors("");  // allows any error: most windows log missing parts
   std::vector<std::string> names;

@@ -213,5 +213,5 @@ void TalkWindow::BeginRecording() {
 void TalkWindow::chatsoundTickBeat(Args pars) {
   SCRIPTED(TalkWindow, chatsoundTickBeat, pars);
   if (pars.size() && pars[0].Is<std::vector<bool>>())
-    pars[0].As<std::vector<bool>>().push_back(soundRecordTag);
+    reflect::SetEntry(pars[0], pars.Get<std::vector<bool>>(0).size(), soundRecordTag);
 }

@@ -179,7 +179,7 @@ void ChatWindow::OnMultiSoundRecordPress(Node* area, bool press) {
 
 void ChatWindow::chatsoundTickBeat(Args pars) {
   SCRIPTED(ChatWindow, chatsoundTickBeat, pars);
-  pars[0].As<std::vector<bool>>().push_back(soundRecordTag);
+  reflect::SetEntry(pars[0], pars.Get<std::vector<bool>>(0).size(), soundRecordTag);
 }
 
 void ChatWindow::OnBannerClicked() {

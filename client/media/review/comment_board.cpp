@@ -59,8 +59,8 @@ CommentBoard::Comment CommentBoard::ShowComment(const std::string& content, int 
 
 void CommentBoard::ReportSongTime(Args question) const {
   if (question.size() == 1 && question[0].Is<std::vector<float>>() &&
-      question[0].As<std::vector<float>>().size() == 1)
-    question[0].As<std::vector<float>>()[0] = time();
+      question.Get<std::vector<float>>(0).size() == 1)
+    reflect::SetEntry(question[0], 0, time());
 }
 
 int CommentBoard::commentsSortFun(Comment a, Comment b) {

@@ -47,7 +47,7 @@ void BabyManager::AppReset(Args pars) {
   babyAvatars.clear();
   m_TaskList.clear();
   _BagItems.clear();
-  shopSavedItem.clear();
+  for (auto& [baby, saved] : shopSavedItem) saved.clear();  // scripts may hold these lists
   m_TaskRefreshTime = 0;
   m_BabyTaskReady = m_BabyEvolutionReady = m_BabyTaskRewardReady = false;
 }

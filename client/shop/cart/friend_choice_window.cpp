@@ -9,8 +9,7 @@ CLASS(FriendChoiceWindow, UIWindow);
 FIELDS(FriendChoiceWindow, _SelectItems, message, inputMessage);
 
 void FriendChoiceWindow::SetSelection(const Value& value) {
-  _SelectItems =
-      value.type && value.type->kind == reflect::Kind::Map ? value.To<ShopSelection>() : ShopSelection();
+  _SelectItems = value.Is<ShopSelection>() ? value.To<ShopSelection>() : ShopSelection();
 }
 
 void FriendChoiceWindow::SetUpWindow(Callback<void()> send, Callback<void()> cancel) {

@@ -2,8 +2,14 @@
 
 Box = {}
 
--- Box.Tell(text), or Box.Tell(title, text)
-function Box.Tell(...) Qm.UIManager.OpenWindow('MessageBoxWindow', { ... }) end
+-- Box.Tell(text), or Box.Tell(title, text). A text may be a number.
+function Box.Tell(...)
+  local texts = { ... }
+  for i, text in ipairs(texts) do
+    if type(text) == 'number' then texts[i] = tostring(math.tointeger(text) or text) end
+  end
+  Qm.UIManager.OpenWindow('MessageBoxWindow', texts)
+end
 
 -- `deed` is the button's word in place of OK, in coral, if something would be lost. False if another box is open.
 function Box.Ask(title, question, yes, no, deed)

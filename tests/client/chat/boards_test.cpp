@@ -66,6 +66,9 @@ struct ChatBoards : InRoom {
     Node* finger = new Node("Finger", name->node);
     finger->SetLocalPosition({name->PrintedSize().x - 20, -9, 0});
     Tap(PointOf(finger));
+    ChooseFromMenu(entry);
+  }
+  void ChooseFromMenu(const std::string& entry) {
     Node* menu = WaitFor("PopupMenuWindow");
     Seconds(0.5);
     Shot("name_menu");
@@ -228,6 +231,19 @@ TEST_F(ChatBoards, ATapOnAChatNameWorksThoughANewLineMovesTheList) {
   Touch(TouchPhase::Ended, place);
   WaitFor("PopupMenuWindow");
   EXPECT_FALSE(Sees("ChatWindow"));
+}
+
+TEST_F(ChatBoards, AScriptAddsAnEntryToTheMenusOfChatAndSquare) {
+  Lua(R"(waves = 0
+    function PopupMenuWindow:OnOpen(pars)
+      table.insert(pars[2], MenuButton('Wave', function() waves = waves + 1 end))
+      body(PopupMenuWindow, 'OnOpen')(self, pars)
+    end)");
+  ReceiveChatLine("Ann", "Hi");
+  ChooseFromMenuOfNewest("Wave");
+  Lua("PersonTap.Offer(77001, Vector2(300, 300))");
+  ChooseFromMenu("Wave");
+  EXPECT_EQ(Lua("return waves").To<int>(), 2);
 }
 
 TEST_F(ChatBoards, ATapOnAChatLineThatScrolledAwayOpensNoMenu) {

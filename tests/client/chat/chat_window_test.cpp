@@ -531,6 +531,8 @@ TEST_F(InChatWindow, TheChannelTabDoesNotShowTheTownsPlayerCount) {
 
 TEST_F(InChatWindow, ScriptsCanRecordAndSendVoiceMessages) {
   PlugInMicrophone();
+  Open("ChatWindow");
+  Lua("held = {} Raise(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, held) assert(held[1] == false)");
   Lua(R"(local function holds(pars) pars[1]:Add(true) end
     ClientMsgDispatcher.Instance:Register(MsgHandle.MH_TickBeat, MsgAction.MA_SOUND, holds)
     Qm.UIManager.OpenWindow('ChatRecordWindow', { function(content) Spoken = content end }))");

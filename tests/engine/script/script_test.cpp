@@ -29,6 +29,8 @@ CLASS(ScriptTestHeir, ScriptTestRecord);
 struct ScriptTestLamp : Object {};
 CLASS(ScriptTestLamp, Object);
 ENUM(ScriptTestPart, Hair, Face = 5, Wing);
+ENUM(ScriptTestMood, Calm, Merry);
+DISTINCT(ScriptTestMood);
 
 // A base class whose methods are hard to forward from a Lua replacement.
 struct ScriptTestBase : Object {
@@ -86,6 +88,9 @@ class ScriptTestWindow : public Component {
   void Tick();
   Routine Steps();
   void SetTitle(std::string text) { title = text + "!"; }
+  std::vector<int>& Ids() { return ids; }
+  std::map<int, std::string>& Names() { return names; }
+  const std::vector<int>& FixedIds() const { return ids; }
   static inline int made = 0;
   int n = 1;
   std::string title;
@@ -100,7 +105,7 @@ class ScriptTestWindow : public Component {
 CLASS(ScriptTestWindow, Component);
 FIELDS(ScriptTestWindow, made, n, title, ids, names, row, spare, rows, friendly, part, lamp);
 MAY_BE_NONE(ScriptTestWindow, spare);
-METHODS(ScriptTestWindow, SetTitle);
+METHODS(ScriptTestWindow, SetTitle, Ids, Names, FixedIds);
 
 int ScriptTestWindow::Ask(Callback<bool(int, std::string)> done, std::vector<std::string> list) {
   SCRIPTED(ScriptTestWindow, Ask, done, list);
@@ -167,6 +172,61 @@ TEST_F(ScriptTest, ReadsAndWritesFieldsOfTheClient) {
   EXPECT_EQ(ScriptTestWindow::made, 3);
   EXPECT_EQ(window->row->ids, (std::vector<int>{1, 2}));
   RunScript("collectgarbage() assert(window.free[1] == 'kept')");
+}
+
+TEST_F(ScriptTest, ListsOfTheClientGrowAndShrinkLikeTables) {
+  RunScript(R"(
+    window.ids = {}
+    for _, list in ipairs { window.ids, {} } do
+      table.insert(list, 3) list[#list + 1] = 1 table.insert(list, 1, 2)
+      table.sort(list)
+      assert(table.concat(list, ' ') == '1 2 3' and select('#', table.unpack(list)) == 3)
+      assert(table.remove(list, 1) == 1 and table.remove(list) == 3 and #list == 1)
+      list[#list] = nil
+      assert(table.remove(list) == nil and #list == 0)
+    end
+    local first, second = ScriptTestRow { id = 1 }, ScriptTestRow { id = 2 }
+    table.insert(window.rows, second) table.insert(window.rows, 1, first)
+    assert(table.remove(window.rows, 1) == first and window.rows[1] == second and #window.rows == 1))");
+}
+
+TEST_F(ScriptTest, AReferenceToAListIsTheListItself) {
+  RunScript(R"(
+    window:Ids():Add(1)
+    table.sort(window:Ids())
+    window:Names()[7] = 'seven'
+    window:FixedIds():Add(9)  -- a copy
+    assert(window:Ids() == window.ids and window:FixedIds() ~= window.ids)
+    kept = window:Ids())");
+  EXPECT_EQ(window->ids, (std::vector{1, 3, 4}));
+  EXPECT_EQ(window->names[7], "seven");
+  DestroyNow(window->node);
+  EXPECT_THROW(RunScript("kept:Add(1)"), DeadReference);
+}
+
+// The client asks for exact types, of which scripts know only a few.
+TEST_F(ScriptTest, ValuesOfScriptsStandForAllOfTheirKind) {
+  auto types = [](const char* source) {
+    const Value value = Script::Run(std::string("return ") + source, "test");
+    std::string found;
+    if (value.Is<int>()) found += "int ";
+    if (value.Is<float>()) found += "float ";
+    if (value.Is<bool>()) found += "bool ";
+    if (value.Is<std::vector<float>>()) found += "list ";
+    if (value.Is<std::map<int, int>>()) found += "map ";
+    if (value.Is<Callback<void(int)>>()) found += "callback ";
+    if (value.Is<ScriptTestPart>()) found += "part ";
+    if (value.Is<ScriptTestMood>()) found += "mood ";
+    return found;
+  };
+  EXPECT_EQ(types("5"), "int float part ");
+  EXPECT_EQ(types("10 / 2"), "int float part ");
+  EXPECT_EQ(types("0.5"), "float ");
+  EXPECT_EQ(types("true"), "bool ");
+  EXPECT_EQ(types("{ 1 }"), "list map ");
+  EXPECT_EQ(types("print"), "callback ");
+  EXPECT_EQ(types("ScriptTestMood.Merry"), "mood ");
+  EXPECT_FALSE(Value(5).Is<float>()) << "the client's own";
 }
 
 TEST_F(ScriptTest, MethodsCanBeReplacedExtendedAndRestored) {
@@ -321,6 +381,8 @@ TEST_F(ScriptTest, MistakesInScriptsAreErrorsNotCrashes) {
       {"window.ids:__gc()", "__gc"},
       {"window.spare = nil assert(not window.spare) window.row = nil", "`row` cannot be emptied"},
       {"window.rows:Add(nil)", "takes no nil"},
+      {"window.ids[4] = 1", "a list of 2 entries has no place for entry 4"},
+      {"window.n = Vector3(1, 2, 3)", "Vector3 in place of int"},
       {"window.rows = { nil, ScriptTestRow() }", "takes no nil"},
       {"local gone = window.node:Copy() destroy(gone) window.friendly = gone", "the object is gone"},
       {"local kept function ScriptTestWindow.Fill(list) kept = list end ScriptTestWindow.Fill {} kept:Add(1)",
