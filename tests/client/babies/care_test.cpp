@@ -135,6 +135,7 @@ TEST_F(BabyCare, ABabyCompletesATaskAndLevelsUpDespiteADisconnect) {
   Until("the new line", [&] { return server.Received<CS_PacketBabyInRoomReq>().size() > asked; }, 60);
   Seconds(1);
   Tap(kHouse + "BottomRight/Grid/btnTask");
+  Seconds(0.5 + 2 * ConnectionDelay());  // until the server's list has arrived
   Tap(kTask + "btn_Reward");
   Tap("CommonRewardWindow/Board/Ok");
   Until("what it has learned", [this] { return Sees("BabyLevelUpWindow"); });

@@ -13,7 +13,8 @@ using namespace Qm;
 namespace {
 
 struct WindowTab {
-  std::string window, tab, none;  // `none`: node shown for an empty list
+  std::string window, tab, none;  // `none`: text shown for an empty list
+  bool isLive = false;            // inhabitants change the list at any time
 };
 
 struct LostAnswers : Playing {
@@ -71,7 +72,7 @@ TEST_F(LostAnswers, ArriveAfterReconnecting) {
       {"WaWaExchangeWindow", "", ""},
       {"LoversTreeRank", "", "couple_nobody"},
       {"GuildInviteWindow", "", "guild_nobody_free"},
-      {"DanceHallWindow", "", "lobby_no_rooms"},
+      {"DanceHallWindow", "", "lobby_no_rooms", true},
       {"Email", "", ""},
       {"LadderWindow", "", ""},
       {"GuildWindow", "", ""},
@@ -97,11 +98,17 @@ TEST_F(LostAnswers, ArriveAfterReconnecting) {
         },
         3);
     Shot(opening.window);
-    if (!opening.none.empty()) EXPECT_FALSE(ShownTexts(opening).contains(Helper::GetLanguage(opening.none)));
+    auto saysNone = [&] {
+      return !opening.none.empty() && ShownTexts(opening).contains(Helper::GetLanguage(opening.none));
+    };
+    EXPECT_FALSE(saysNone());
     hasNewLine = false;
     server.CutLines();
     DropAnswers(false);
-    Until("what was asked for", [&] { return hasNewLine && ShownTexts(opening) == whole; });
+    Until("what was asked for", [&] {
+      const auto now = ShownTexts(opening);
+      return hasNewLine && (opening.isLive ? !now.contains(waits) && !saysNone() : now == whole);
+    });
     Leave(opening);
   }
 }
