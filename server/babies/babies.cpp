@@ -6,6 +6,7 @@
 #include "engine/base/random.hpp"
 #include "server/core/chance.hpp"
 #include "server/core/checks.hpp"
+#include "server/core/every.hpp"
 #include "server/player/news.hpp"
 #include "server/player/prices.hpp"
 #include "server/rooms/social/movement.hpp"
@@ -20,6 +21,7 @@ namespace {
 
 constexpr std::size_t kMostBabies = 2, kMostToCallBack = 2, kLongestName = 12;
 constexpr int kGrown = 3, kAtFirst = 60;
+constexpr int kToReconnect = 120;  // seconds that clients have after a restart of the server
 
 bool IsMarried(const Kept::Couple& couple) { return couple.status == COUPLE_STATUS::COUPLE_STATUS_MARRIAGE; }
 
@@ -34,13 +36,45 @@ std::vector<std::shared_ptr<BabyInfo>> BabiesToCallBack(GameServer& server, int 
   return waiting;
 }
 
-// True while a player carries the baby, also while that player reconnects.
+struct ServerStart {
+  int at = 0;
+};
+
+// True while a player carries the baby, also while that player may reconnect.
 bool IsOutWithSomebody(GameServer& server, const BabyInfo& baby) {
-  return baby.usersn && (server.FindPlayer(baby.usersn) || Players::HasJustLeft(server, baby.usersn));
+  return baby.usersn && (server.FindPlayer(baby.usersn) || Players::HasJustLeft(server, baby.usersn) ||
+                         Now() < server.notes.Of<ServerStart>().at + kToReconnect);
 }
 
 void BringHome(GameServer& server, BabyInfo& baby) {
   if (const int with = std::exchange(baby.usersn, 0)) Babies::Publish(server, with);
+}
+
+// Brings a baby home, and notifies the partner, once the player who carries it has not returned in time.
+void AwaitCarrier(GameServer& server, int id) {
+  constexpr double kBetweenChecks = 5;
+  auto& baby = *server.store.Get<Kept::Baby>(id).info;
+  const int carrier = baby.usersn;
+  if (!carrier || server.FindPlayer(carrier)) return;
+  if (IsOutWithSomebody(server, baby))
+    return server.After(kBetweenChecks, [&server, id] { AwaitCarrier(server, id); });
+  BringHome(server, baby);
+  Tell<CS_PacketBabyOutRes>(server, Couples::PartnerOf(server, carrier), [&](auto& news) {
+    news.babyid = id;
+    news.usersn = carrier;
+  });
+}
+
+void AwaitLeaver(Session& player) {
+  auto& server = player.server;
+  for (auto& baby : Babies::Of(server, Couples::Of(server, player.usersn)))
+    if (baby->usersn == player.usersn)
+      server.After(0, [&server, id = baby->id] { AwaitCarrier(server, id); });
+}
+
+void AwaitCarriersAfterRestart(GameServer& server) {
+  server.notes.Of<ServerStart>().at = Now();
+  ForEachRecord<Kept::Baby>(server, AwaitCarrier);
 }
 
 void ListBabies(Session& player, const CS_PacketBabyInfoReq&, CS_PacketBabyInfoRes& answer) {
@@ -196,8 +230,14 @@ void EarnActivityInSocialRoom(Session& player, const EarnedInSocialRoom& stay) {
   stay.gain.babyactivity = RaiseActivity(player.server, player.usersn, "LEISURE_ROOM_BB_ENERGY");
 }
 
-const Handlers kBabies{Answer(ListBabies),         Answer(Adopt),  Answer(CallBabyBack),
-                       Answer(TakeOutOrBringHome), Answer(Rename), When(EarnActivityInSocialRoom)};
+const Handlers kBabies{Answer(ListBabies),
+                       Answer(Adopt),
+                       Answer(CallBabyBack),
+                       Answer(TakeOutOrBringHome),
+                       Answer(Rename),
+                       When(EarnActivityInSocialRoom),
+                       OnPlayerLeaving(AwaitLeaver),
+                       OnServerStart(AwaitCarriersAfterRestart)};
 const RoomListener kDancing{{.earns = EarnActivityByDancing}};
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/babies.hpp"
 #include "client/protocol/messages/couple_house.hpp"
+#include "engine/device/device.hpp"
 #include "server/core/days.hpp"
 #include "server/core/results.hpp"
 #include "tests/server/rooms/hall.hpp"
@@ -141,12 +142,46 @@ TEST_F(Parents, ABabyStaysWithOneParentAndReturnsAfterADisconnect) {
   EXPECT_EQ(CarriedBaby(ada), id);
   EXPECT_EQ(CarriedBaby(ben), 0);
 
-  server.Do([&] { server.Leave(*server.FindPlayer(ada.usersn)); });
+  Disconnect(ada);
+  Seconds(100);
   EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, ada.usersn);  // Ada keeps the baby briefly after disconnecting
-  Time::Turn(130);
-  EXPECT_EQ(Info(ben)->babyinfo[0]->usersn, 0);
+  Reconnect();
+  Seconds(130);
+  EXPECT_EQ(CarriedBaby(ada), id);
+  Disconnect(ada);
+  ben.Heard<CS_PacketBabyOutRes>();
+  Seconds(130);
+  const auto news = ben.Heard<CS_PacketBabyOutRes>();
+  EXPECT_TRUE(news.size() == 1 && news[0]->babyid == id && !news[0]->out) << "Ben need not ask";
   EXPECT_EQ(CarriedBaby(ada), 0);
   EXPECT_EQ(TakeOut(ben), kYes);
+}
+
+TEST(ABabyThatIsOut, ComesHomeAfterARestartUnlessItsParentReconnects) {
+  Time::Turn(0);
+  const std::string file = Device::persistentPath + "/babies.db";
+  int ada = 0, baby = 0;
+  {
+    GameServer server({.database = file});
+    Guest one(server, "Ada"), other(server, "Ben");
+    ada = one.usersn;
+    server.Do([&] {
+      auto& couple = Couples::Get(server, Couples::Join(server, ada, other.usersn, "Us"));
+      couple.status = COUPLE_STATUS::COUPLE_STATUS_MARRIAGE;
+      couple.level = 100;
+    });
+    baby = one.Ask<CS_PacketBabyAdoptRes, CS_PacketBabyAdoptReq>()->babyinfo->id;
+    one.Send<CS_PacketBabyOutReq>([&](auto& request) { request.babyid = baby, request.out = true; });
+  }
+  for (const bool returns : {true, false}) {
+    GameServer server({.database = file});
+    Guest ben(server, "Ben");
+    EXPECT_EQ((ben.Ask<CS_PacketBabyInfoRes, CS_PacketBabyInfoReq>()->babyinfo[0]->usersn), ada);
+    if (returns) Guest(server, "Ada");
+    Time::Turn(130);
+    EXPECT_EQ(ben.Heard<CS_PacketBabyOutRes>().size(), returns ? 0 : 1);
+    server.Do([&] { EXPECT_EQ(server.store.Get<Kept::Baby>(baby).info->usersn, returns ? ada : 0); });
+  }
 }
 
 TEST_F(Parents, FoodAndToysAreUsedUpOnlyWhenTheyHelp) {
