@@ -1,8 +1,10 @@
 // Tests pages, cards, lists and rankings by taps.
 #include "client/config/data_manager.hpp"
 #include "client/model/badges/badge_mgr.hpp"
+#include "client/model/friends/boards.hpp"
 #include "client/model/friends/social_system_mgr.hpp"
 #include "client/model/items/bag_data_manager.hpp"
+#include "client/net/add_temp_msg_handle.hpp"
 #include "client/protocol/messages/account.hpp"
 #include "client/protocol/messages/chat_skins.hpp"
 #include "client/protocol/messages/friends.hpp"
@@ -10,6 +12,7 @@
 #include "client/protocol/messages/mail.hpp"
 #include "client/protocol/messages/quests.hpp"
 #include "client/protocol/messages/shop.hpp"
+#include "client/social/page/social_system_menu.hpp"
 #include "client/ui/overlay/dynamic_activity_mgr.hpp"
 #include "client/world/avatar/role.hpp"
 #include "client/world/avatar/user_name_board.hpp"
@@ -292,6 +295,25 @@ TEST_F(SocialPages, AProfileBoardCanBeBoughtWornAndTakenOff) {
   Tap("SocialSystemMenu/Boards");
   GameNetHandler::Instance().ReturnLoginUI();
   Until("the sign-in", [&] { return !Sees("PersonalBoardSelect") && !Sees("PersonalWindow"); });
+}
+
+TEST_F(SocialPages, TheCardShowsTheBoardThatTheServerKeepsAfterALostAnswer) {
+  constexpr int kBoard = 180001;
+  server.Do([&] { Server::Bag::Give(server, usersn, kBoard, 7); });
+  Open("PersonalWindow");
+  auto wear = [&](int board) {
+    Tap("SocialSystemMenu/Boards");
+    Tap(Format("{0}item_list/Grid/{1}", kBoards, board));
+    Tap(kBoards + "BtnOk");
+  };
+  auto isShown = [] { return UIManager::GetWindow<SocialSystemMenu>()->lastpersonalboard == kBoard; };
+  LoseAnswer<CS_PacketItemEquipReq>(*this, [&] { wear(kBoard); });
+  Seconds(AddTempMsgHandle::kSeconds + 1);
+  EXPECT_TRUE(isShown()) << "the server has put it on";
+  LoseRequest<CS_PacketItemEquipReq>(*this, [&] { wear(Boards::kPlain); });
+  EXPECT_FALSE(isShown());
+  Seconds(AddTempMsgHandle::kSeconds + 1);
+  EXPECT_TRUE(isShown()) << "the server has not taken it off";
 }
 
 TEST_F(SocialPages, TappingAPlayerOnTheSquareOpensTheirMenu) {
