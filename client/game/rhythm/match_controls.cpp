@@ -178,7 +178,8 @@ void DanceGame::OnBack() {
              IsRoomKind(Qm::ROOMKIND::ROOMKIND_LADDER)        ? "leave_fight"
              : IsRoomKind(Qm::ROOMKIND::ROOMKIND_GUILDBATTLE) ? "leave_run"
              : MayStayInRoom()                                ? Box::Text(Texts::kWantToLeave)
-                                                              : "leave_round_and_room",
+             : Dances()                                       ? "leave_round_and_room"
+                                                              : "leave_watched_round",
              {this, &DanceGame::LeaveCallBack}, {"leave"});
     return;
   }

@@ -40,6 +40,7 @@ Texts.Add('en', {
   leave_fight = 'Whoever leaves during the song loses the fight. Do you want to leave?',
   leave_run = 'This song counts as one of your three, and this try brings no score. Do you want to leave?',
   leave_round_and_room = 'You leave the room, too, and earn nothing for this song. Do you want to leave?',
+  leave_watched_round = 'You leave the room, too. Do you want to leave?',
 
   -- Labels of a message box's button in place of OK
   leave = 'Leave', delete = 'Delete', send_out = 'Remove',

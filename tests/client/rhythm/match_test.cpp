@@ -242,8 +242,8 @@ TEST_F(Match, AWatcherSeesTheShowAndSendsNothing) {
   EXPECT_TRUE(Sees(HudPath("Top/Waiting/Finish")));
   Shot("waiting");
   Tap(HudPath("Right/Live/Pads/Back"));
-  EXPECT_NE(Text("MessageBoxWindow/Mask/Background/Board/Label").find("leave the room, too"),
-            std::string::npos);
+  EXPECT_EQ(Text("MessageBoxWindow/Mask/Background/Board/Label"),
+            "You leave the room, too. Do you want to leave?");
   Shot("way_out");
   Tap("MessageBoxWindow/Mask/Background/OK");
   EXPECT_EQ(sent, std::vector<std::string>{"leave"});
