@@ -67,6 +67,12 @@ local function keepViewFree(room, me)
   end
 end
 
+-- Returns by how much the view is wider while somebody watches: watchers stand beyond the sides of a narrow screen.
+local function wideningFor(room, size)
+  local kNarrow, kWide = 4 / 3, 16 / 9
+  return room:GetWatchPlayerCount() > 0 and math.max(1, kWide / math.max(kNarrow, size.x / size.y)) or 1
+end
+
 -- Widens the view on a narrow screen, where the first dancer would stand under the stick and could not be tapped.
 function RoomView.KeepStickFree(room)
   local kStick, kElbow = 164, 0.13  -- units at the left edge; share of half the screen's height
@@ -77,11 +83,14 @@ function RoomView.KeepStickFree(room)
     farthest = math.max(farthest, 2 * left * size.x / size.y + kElbow)
   end
   Game.Instance:StartRoutine(function()
+    local kPerSecond, widening = 8, wideningFor(room, size)
     while CameraControl.Instance and room.isStaged and room.phase == 'waiting' and Room.CurrentRoom() == room do
       size = InterfaceRoot.Size()
       local free = (size.x - 2 * kStick) / size.y
+      widening = widening + (wideningFor(room, size) - widening) * math.min(1, kPerSecond * Time.Frame())
       -- Set each frame: starting or stopping to watch resets the scene's view.
-      camera.fieldOfView = 2 * math.deg(math.atan(math.tan(math.rad(own / 2)) * math.max(1, farthest / free)))
+      local half = math.tan(math.rad(own / 2)) * math.max(1, farthest / free) * widening
+      camera.fieldOfView = 2 * math.deg(math.atan(half))
       wait()
     end
   end)

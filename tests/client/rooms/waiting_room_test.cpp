@@ -294,6 +294,27 @@ TEST_F(WaitingRoom, NoDancerStandsBehindTheStickOnAnyScreenSize) {
   Screen::SetSize(960, 640);
 }
 
+TEST_F(WaitingRoom, ANarrowScreenShowsAWatchingFriend) {
+  Guest ada(server, "Ada");
+  Create({.password = "sesame"});
+  Join(ada, "sesame");
+  Screen::SetSize(1024, 768);
+  Seconds(0.5);
+  Camera& camera = *CameraControl::Instance->MainCamera();
+  const float usual = camera.fieldOfView;
+  ada.Ask<CS_PacketEnterAudienceSlotRes, CS_PacketEnterAudienceSlotReq>();
+  Seconds(1);
+  Shot("watched");
+  for (float side : {-0.15f, 0.15f}) {
+    const float x = camera.WorldToViewport(room().GetRole(ada.usersn)->node->ToWorld({side, 0.5f, 0})).x;
+    EXPECT_TRUE(x > 0 && x < 1) << x;
+  }
+  ada.Ask<CS_PacketRoomLeaveRes, CS_PacketRoomLeaveReq>();
+  Seconds(1);
+  EXPECT_NEAR(camera.fieldOfView, usual, 0.1f);
+  Screen::SetSize(960, 640);
+}
+
 TEST_F(WaitingRoom, ConfirmingAKickSparesANewPlayerInTheSlot) {
   Guest ada(server, "Ada"), ben(server, "Ben");
   Create({.password = "sesame"});
