@@ -11,6 +11,7 @@
 #include "engine/widgets/interface.hpp"
 #include "engine/widgets/panel.hpp"
 #include "engine/widgets/recent_changes.hpp"
+#include "engine/widgets/second_taps.hpp"
 
 CLASS(UIWindow, WindowBase);
 FIELDS(UIWindow, Root, ConfigData, param, openedAt);
@@ -210,6 +211,7 @@ void UIWindow::Hide() {
   if (!Root) return;
   EnableTaps(false);
   if (!closedByPlayer) RecentChanges::NoteWindowClosed(Root.get());
+  SecondTaps::NoteWindowClosing(Root.get());
   Root->SetActive(false);
 }
 

@@ -56,6 +56,7 @@ constexpr double kSight = 1.0 / 3, kPause = 0.25;
 // If a list slides by itself, a tap within this time means the old row; later, perhaps the new one.
 constexpr double kFollows = 0.2;
 constexpr double kAnswer = 10;   // seconds in which a tap may still take effect
+constexpr double kRest = 1;      // see SecondTaps::RestAfterWindows
 constexpr float kOnePlace = 40;  // layout units: closer taps are at the same place
 constexpr Vector2 kKeys{-1e6f};  // stands for a key press in place of a position
 constexpr double kNotYetShown = std::numeric_limits<double>::infinity();
@@ -190,6 +191,18 @@ void EachScrollView(const Node* node, F visit) {
 struct QuickTapsMarker : Component {};  // see SecondTaps::AllowQuickTaps
 CLASS(QuickTapsMarker, Component);
 
+std::vector<struct RestingButton*> restingButtons;  // active ones
+
+struct RestingButton : Component {  // see SecondTaps::RestAfterWindows
+  void OnEnable() override {
+    restingButtons.push_back(this);
+    until = kNotYetShown;
+  }
+  void OnDisable() override { std::erase(restingButtons, this); }
+  double until = kNotYetShown;
+};
+CLASS(RestingButton, Component);
+
 bool IsStillThere(const FinishedTap& tap) {
   const Node* met = tap.met.get();
   if (!met || !met->IsActive()) return !tap.met.handle();  // true if the tap hit nothing
@@ -201,6 +214,8 @@ bool IsStillThere(const FinishedTap& tap) {
 
 bool IsEarly(const Ref<Node>& hit, Vector2 place, double time) {
   if (hit && hit->Get<QuickTapsMarker>()) return false;
+  if (const auto button = hit ? hit->Get<RestingButton>() : nullptr; button && time < button->until)
+    return true;
   if (time < RecentChanges::UnchangedSince(hit.get()) + kSight || !TakesTaps(hit.get())) return true;
   return std::ranges::any_of(tapped, [&](const FinishedTap& tap) {
     if (glm::distance(place, tap.place) * InterfaceRoot::PixelSize() >= kOnePlace) return false;
@@ -368,6 +383,7 @@ double OldestTapTime() {
 void Step() {
   const double now = Time::Real();
   RecentChanges::Update(now, OldestTapTime());
+  for (auto* button : restingButtons) button->until = std::min(button->until, now + kRest);
   UpdateFinishedTaps(now);
   InterfaceCamera::GetMouse(0).position = Input::MousePosition();
   auto follow = [](int id, TouchPhase phase, Vector2 position, double time) {
@@ -499,6 +515,17 @@ bool SecondTaps::WasForEarlierContent(int finger) { return touches[finger].isEar
 bool SecondTaps::MayMeanOtherRow(int finger) { return touches[finger].mayMeanOtherRow; }
 
 void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<QuickTapsMarker>(); }
+
+void SecondTaps::RestAfterWindows(Node* button) { button->GetOrAdd<RestingButton>(); }
+
+void SecondTaps::NoteWindowClosing(const Node* window) {
+  for (auto* button : restingButtons) {
+    const auto eye = InterfaceCamera::For(button->node);
+    const auto top =
+        eye ? HitAt(Vector2(eye->GetCamera()->WorldToScreen(button->node->Position()))).node : nullptr;
+    if (top && top->IsBelow(window)) button->until = kNotYetShown;
+  }
+}
 
 void SecondTaps::Ignore() {
   if (!currentCamera || tapped.empty()) return;  // not in a tap: a key may have pressed the button

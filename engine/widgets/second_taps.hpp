@@ -15,4 +15,8 @@ struct SecondTaps {
   static void Ignore();
   // For instruments, such as a drum: every tap counts, even at once.
   static void AllowQuickTaps(Node* part);
+  // For a button that leaves a place: ignores taps and keys for a second after it appears, or after a window
+  // above it closes, whose own button may lie there.
+  static void RestAfterWindows(Node* button);
+  static void NoteWindowClosing(const Node* window);  // call it before the window disappears
 };

@@ -90,6 +90,7 @@ void WeddingWaitingWindow::OnInit() {
   eff = GetChildComponent<EffectTarget>("Effect");
 
   using This = WeddingWaitingWindow;
+  SecondTaps::RestAfterWindows(GetChild("Container/TopLeft/Return"));
   OnTap("Container/TopLeft/Return", {this, &This::OnReturn});
   OnTap("Container/TopLeft/ButtonMenu", {this, &This::OnMenu});
   OnTap("Container/TopLeft/BG", {this, &This::OnChangeRoomName});

@@ -78,6 +78,7 @@ void RoomWindow::BindCornerButtons() {
   topRightGO = GetChild("Container/TopRight");
   bottomRightGO = GetChild("Container/BottomRight");
   btnMenu = GetChild("Container/TopLeft/ButtonMenu");
+  SecondTaps::RestAfterWindows(GetChild("Container/TopLeft/Return"));
   OnTap("Container/TopLeft/BG", {this, &RoomWindow::OnRoomSet});
   OnTap("Container/TopRight/ButtonMount", {this, &RoomWindow::onBtnMountClicked});
   OnTap("Container/TopRight/ButtonFly", {this, &RoomWindow::onBtnFlyClicked});

@@ -271,6 +271,30 @@ TEST_F(WaitingRoom, ATapOutsideAMenuOnlyClosesIt) {
   }
 }
 
+TEST_F(WaitingRoom, ASecondTapOnTheArrowOfAWindowAboveDoesNotLeaveTheRoom) {
+  constexpr double kDoubting = 0.5;
+  const std::string arrow = kWindow + "TopLeft/Return";
+  Create({.password = "sesame"});
+  const Vector2 place = PointOf(WaitFor(arrow));
+  for (auto* opener : {"Setting", "Item"})  // "Song" lies over the room's window, the bag replaces it
+    for (bool byKey : {false, true}) {
+      Tap(kButtons + "Grid/" + opener);
+      Until("the window", [&] { return !Reaches(arrow); });
+      Seconds(1);
+      if (byKey) {
+        Input::PostKey(Key::Escape);
+        Seconds(kDoubting);
+        Input::PostKey(Key::Escape);
+      } else {
+        TapTwice(*this, place, kDoubting);
+      }
+      Seconds(1);
+      ASSERT_TRUE(Room::CurrentRoom() && Reaches(arrow)) << opener << byKey;
+    }
+  Tap(arrow);
+  WaitForSquare();
+}
+
 TEST_F(WaitingRoom, NoDancerStandsBehindTheStickOnAnyScreenSize) {
   Guest ada(server, "Ada");
   EnterRoomOf(ada);
