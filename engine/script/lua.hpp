@@ -73,9 +73,12 @@ struct StackGuard {
   int top;
 };
 
+struct ScriptedCall : reflect::ReplacedCall {
+  const void* function;  // address of the replacement
+};
 // A running replacement, or a step of its routines.
-struct RunningReplacement : reflect::ReplacedCall {
-  explicit RunningReplacement(const ReplacedCall& call) : ReplacedCall(call) { latest = this; }
+struct RunningReplacement : ScriptedCall {
+  explicit RunningReplacement(const ScriptedCall& call) : ScriptedCall(call) { latest = this; }
   RunningReplacement(const RunningReplacement&) = delete;
   ~RunningReplacement() { latest = outer; }
   RunningReplacement* const outer = latest;
@@ -151,6 +154,21 @@ int CallSafely(lua_State* l) {
   }
   return lua_error(l);
 }
+
+// Like lua_call with one result, for a function that may `wait`: then the result is its rest, a routine.
+void CallSteps(lua_State* l, int arguments);
+
+// Methods that scripts replace. A class is a table made by `class`, or the address of the client's.
+void DefineReplacing();
+// Pops a class and a method's new function, or nil to end the last one. Pushes the one that now runs, or nil.
+// `isFirst` if the class had no such method.
+void ReplaceMethod(lua_State* l, const char* method, bool isFirst);
+// Pops a class. Pushes the method's function before the caller, or the last one for callers outside of them,
+// and returns false if there is none. `running` counts as the caller if the stack shows no other.
+bool PushOlder(lua_State* l, const char* method, const void* running);
+bool PushLast(lua_State* l, const char* method);  // the same, whoever calls
+// For a script's class as argument 1: pushes the method's older function, or that of the base class.
+bool PushBodyInScriptClass(lua_State* l, const char* method);
 
 // Defines the client's classes, the operations on its values, `body` and `destroy`.
 void DefineMembers();

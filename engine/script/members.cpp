@@ -47,10 +47,6 @@ std::shared_ptr<Object> SharedPointerTo(Object* object) {
   return made->second;
 }
 
-// All replacements of a method in one class; the last one runs.
-using Replacements = std::vector<std::shared_ptr<ScriptFunction>>;
-std::map<std::pair<const ClassInfo*, std::string_view>, Replacements> history;
-
 struct Arguments {  // from a script; up to 8 without allocation
   Value few[8];
   std::vector<Value> many;
@@ -492,10 +488,11 @@ int RemoveFromList(lua_State* l) {
 // Classes
 
 const ClassInfo& ToClass(lua_State* l, int at) {
-  lua_getfield(l, at, "class");
+  const int top = lua_gettop(l);
   // Scripts can write the field `class`, but cannot create light userdata.
-  auto* info = lua_islightuserdata(l, -1) ? static_cast<const ClassInfo*>(lua_touserdata(l, -1)) : nullptr;
-  lua_pop(l, 1);
+  const bool isClass = lua_istable(l, at) && lua_getfield(l, at, "class") == LUA_TLIGHTUSERDATA;
+  auto* info = isClass ? static_cast<const ClassInfo*>(lua_touserdata(l, -1)) : nullptr;
+  lua_settop(l, top);
   if (!info) throw std::runtime_error("a class is wanted here");
   return *info;
 }
@@ -515,34 +512,6 @@ bool IsLifeStep(const Method& method) {
   return *method.owner == typeid(Component) && LifeStepNamed(method.name);
 }
 
-// Index of the replacement that calls, itself or from a function inside it; `all.size()` for other scripts.
-std::size_t IndexOfCallingReplacement(lua_State* l, const Replacements& all) {
-  lua_Debug caller, one;
-  for (int level = 1; lua_getstack(l, level, &caller); ++level) {
-    lua_getinfo(l, "S", &caller);
-    if (*caller.what != 'L') continue;  // not a Lua function
-    for (std::size_t place = 0; place < all.size(); ++place) {
-      static_cast<LuaFunction&>(*all[place]).reference.PushTo(l);
-      lua_getinfo(l, ">S", &one);
-      if (std::string_view(one.source) == caller.source && one.linedefined <= caller.linedefined &&
-          caller.lastlinedefined <= one.lastlinedefined)
-        return place;
-    }
-  }
-  return all.size();
-}
-
-// The previous replacement of a method, in the class or one that it inherits from.
-ScriptFunction* FindPreviousReplacement(lua_State* l, const ClassInfo& info, const Method& method) {
-  for (auto* of = &info; of; of = IsLifeStep(method) || *of->id == *method.owner ? nullptr : of->base)
-    if (auto found = history.find({of, method.name}); found != history.end()) {
-      const auto& all = found->second;
-      if (const auto place = of == &info ? IndexOfCallingReplacement(l, all) : all.size())
-        return all[place - 1].get();
-    }
-  return nullptr;
-}
-
 int ClassNewIndex(lua_State* l) {  // writes a static field, or replaces a method
   auto& info = ToClass(l, 1);
   std::string name = luaL_checkstring(l, 2);
@@ -551,7 +520,6 @@ int ClassNewIndex(lua_State* l) {  // writes a static field, or replaces a metho
     return 0;
   }
   if (!lua_isnil(l, 3)) luaL_checktype(l, 3, LUA_TFUNCTION);
-  auto function = reflect::ToFunction(Get(l, 3));
   auto* methods = info.FindMethod(name);
   if (!methods) throw std::runtime_error(info.name + " has no method " + name);
   const Method& first = *methods->front();
@@ -559,12 +527,11 @@ int ClassNewIndex(lua_State* l) {  // writes a static field, or replaces a metho
     throw std::runtime_error(info.name + " has no method " + name + " of its own");
   if (first.fixed && !IsLifeStep(first))
     throw std::runtime_error(info.name + "." + name + " cannot be replaced");
-  auto& all = history[{&info, first.name}];
-  if (function)
-    all.push_back(function);
-  else if (!all.empty())
-    all.pop_back();
-  function = all.empty() ? nullptr : all.back();
+  lua_settop(l, 3);
+  lua_pushlightuserdata(l, const_cast<ClassInfo*>(&info));
+  lua_insert(l, 3);
+  ReplaceMethod(l, first.name, false);
+  const auto function = reflect::ToFunction(Get(l, -1));
   if (IsLifeStep(first)) return Component::ReplaceStep(info, *LifeStepNamed(name), function), 0;
   for (Method* method : *methods) {
     if (*method->owner != *first.owner) continue;  // overload of a base class
@@ -646,26 +613,33 @@ int EndObject(lua_State* l) {  // `destroy(object)` in scripts
   return 0;
 }
 
-// A replaced routine may return its steps as a function. Converts it to a routine, since `wait` would take a
-// function for a condition.
+// Runs a replaced routine up to its first `wait`. Returns a routine, as the client's method does.
 int CallScriptedRoutine(lua_State* l) {
   lua_pushvalue(l, lua_upvalueindex(1));
   lua_insert(l, 1);
-  lua_call(l, lua_gettop(l) - 1, 1);
-  if (lua_isfunction(l, -1)) Push(l, Value(Get(l, -1).To<Routine>()));
+  CallSteps(l, lua_gettop(l) - 1);
+  Push(l, Value(Get(l, -1).To<Routine>()));
   return 1;
 }
 
-int Body(lua_State* l) {  // body(Class, "Method"): the replaced function
+int Body(lua_State* l) {  // body(Class, "Method"): the replaced function, perhaps of a base class
+  const char* name = luaL_checkstring(l, 2);
+  if (PushBodyInScriptClass(l, name)) return 1;
   auto& info = ToClass(l, 1);
-  auto* methods = info.FindMethod(luaL_checkstring(l, 2));
-  if (!methods) throw std::runtime_error(info.name + " has no method " + luaL_checkstring(l, 2));
-  auto* before = FindPreviousReplacement(l, info, *methods->front());
-  if (!before) return PushMethod(l, methods, CallSafely<CallBody>), 1;
-  static_cast<LuaFunction*>(before)->reference.PushTo(l);
-  if (methods->front()->types[0] == &reflect::TypeOf<Routine>::type)
-    lua_pushcclosure(l, CallSafely<CallScriptedRoutine>, 1);
-  return 1;
+  auto* methods = info.FindMethod(name);
+  if (!methods) throw std::runtime_error(info.name + " has no method " + name);
+  const Method& method = *methods->front();
+  const auto* running = FindRunningReplacement(*methods);
+  for (auto* of = &info; of; of = IsLifeStep(method) || *of->id == *method.owner ? nullptr : of->base) {
+    lua_pushlightuserdata(l, const_cast<ClassInfo*>(of));
+    const bool isFound = of == &info ? PushOlder(l, method.name, running ? running->function : nullptr)
+                                     : PushLast(l, method.name);
+    if (!isFound) continue;
+    if (method.types[0] == &reflect::TypeOf<Routine>::type)
+      lua_pushcclosure(l, CallSafely<CallScriptedRoutine>, 1);
+    return 1;
+  }
+  return PushMethod(l, methods, CallSafely<CallBody>), 1;
 }
 
 // `Gender(1)` in scripts: a typed value, which selects the overload.
@@ -750,9 +724,11 @@ void DefineMembers() {
                 {"__add", CallSafely<Calculate<LUA_OPADD>>},
                 {"__sub", CallSafely<Calculate<LUA_OPSUB>>},
                 {"__gc", [](lua_State* l) {
-                   static_cast<Boxed*>(lua_touserdata(l, 1))->~Boxed();
+                   auto* boxed = static_cast<Boxed*>(luaL_testudata(l, 1, kValue));
+                   if (!boxed) return 0;
                    lua_pushnil(l);  // later uses, by finalizers, now throw
                    lua_setmetatable(l, 1);
+                   boxed->~Boxed();
                    return 0;
                  }}});
   lua_newtable(L);  // returned by getmetatable
@@ -760,6 +736,7 @@ void DefineMembers() {
   lua_setfield(L, -2, "__metatable");
   lua_pop(L, 1);
 
+  DefineReplacing();
   lua_register(L, "body", CallSafely<Body>);
   lua_register(L, "destroy", CallSafely<EndObject>);
   DefineClasses();
@@ -769,7 +746,6 @@ void DefineMembers() {
 void ForgetMembers() {
   caches.clear();
   std::exchange(madeByScripts, {}).clear();
-  history.clear();
 }
 
 }  // namespace lua

@@ -40,6 +40,26 @@ void KeepOnly(const char* name, std::initializer_list<std::string_view> kept) {
   lua_pop(L, 1);
 }
 
+// Calls debug.getinfo, its upvalue, but keeps the function itself from scripts: it may be the binding's own.
+int GetInfo(lua_State* l) {
+  if (lua_type(l, 1) == LUA_TNUMBER) {  // a stack level, from which this call is one more
+    lua_pushinteger(l, luaL_checkinteger(l, 1) + 1);
+    lua_replace(l, 1);
+  }
+  lua_pushvalue(l, lua_upvalueindex(1));
+  lua_insert(l, 1);
+  lua_call(l, lua_gettop(l) - 1, 1);
+  if (!lua_istable(l, -1)) return 1;
+  lua_pushnil(l);
+  lua_setfield(l, -2, "func");
+  return 1;
+}
+
+int Wait(lua_State* l) {
+  if (lua_isyieldable(l)) return lua_yield(l, lua_gettop(l));
+  return luaL_error(l, "only a routine can wait: use Game.Instance:StartRoutine(function() ... end)");
+}
+
 // Scripts may come from other servers, so they get no functions that run programs, open files or reach into
 // other functions. They use `Files` instead.
 void OpenLibraries() {
@@ -57,6 +77,11 @@ void OpenLibraries() {
   }
   KeepOnly("os", {"date", "time", "clock"});
   KeepOnly("debug", {"getinfo", "traceback"});
+  lua_getglobal(L, "debug");
+  lua_getfield(L, -1, "getinfo");
+  lua_pushcclosure(L, GetInfo, 1);
+  lua_setfield(L, -2, "getinfo");
+  lua_pop(L, 1);
   KeepOnly("package", {"loaded", "searchers"});
 }
 
@@ -85,10 +110,7 @@ void Script::Start(Loader source) {
   lua_rawseti(L, -2, 1);
   lua_setfield(L, -2, "searchers");
   lua_pop(L, 1);
-  lua_getglobal(L, "coroutine");
-  lua_getfield(L, -1, "yield");
-  lua_setglobal(L, "wait");
-  lua_pop(L, 1);
+  lua_register(L, "wait", Wait);
   lua::DefineMembers();
 
   WhenWatchedEnds([](int id) {
@@ -202,7 +224,7 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
   auto isChangedInPlace = [](const reflect::Type& type) {
     return type.kind == Kind::List || type.kind == Kind::Map;
   };
-  RunningReplacement call({.method = this});
+  RunningReplacement call({{.method = this}, lua_topointer(L, guard.top + 1)});
   std::optional<Object> lender;  // owns the caller's lists: invalid if a script keeps them
   for (int i = 0; i < count; ++i) {
     const reflect::Type& type = *types[i + 1];
@@ -220,7 +242,10 @@ void Method::RunReplacement(const void* self, const void* const* arguments, void
     }
   }
   if (call.nones) nonesGiven[this] |= call.nones;
-  lua::Call(L, passed, results);
+  if (types[0] == &reflect::TypeOf<Routine>::type)
+    CallSteps(L, passed);
+  else
+    lua::Call(L, passed, results);
   int at = guard.top + 1;
   if (hasResult) {
     if (!lua_isnil(L, at))
@@ -243,19 +268,18 @@ DISTINCT(Moment);
 namespace {
 
 struct Thread {  // a script function that runs as a routine
-  explicit Thread(const LuaFunction& steps) {
+  Thread() {
     state = lua_newthread(L);
     reference.emplace(L, -1);
     lua_pop(L, 1);
-    steps.reference.PushTo(state);
     if (RunningReplacement::latest) replaced = *RunningReplacement::latest;
   }
   // Returns the value passed to `wait`, or nullopt at the end.
-  std::optional<Value> Resume() {
+  std::optional<Value> Resume(int arguments = 0) {
     std::optional<RunningReplacement> replacing;
     if (replaced) replacing.emplace(*replaced);
     int results = 0;
-    int status = lua_resume(state, L, 0, &results);
+    int status = lua_resume(state, L, arguments, &results);
     if (status != LUA_OK && status != LUA_YIELD) Throw(state);
     if (status == LUA_OK) return std::nullopt;
     Value waits = results ? Get(state, -results) : Value();
@@ -264,15 +288,16 @@ struct Thread {  // a script function that runs as a routine
   }
   lua_State* state;
   std::optional<Reference> reference;
-  std::optional<ReplacedCall> replaced;  // the call whose replacement made `steps`
+  std::optional<ScriptedCall> replaced;  // the call whose replacement started it
 };
 
 // As in Lua: all but nil and false are true.
 bool IsTrue(const Value& v) { return !v.IsNone() && (v.type->kind != Kind::Bool || v.To<bool>()); }
 
-Routine RunThread(std::shared_ptr<Thread> thread, int born) {
-  while (born == generation && L) {
-    auto waits = thread->Resume();
+// `waits` is what the thread waits for, if it has begun.
+Routine RunThread(std::shared_ptr<Thread> thread, int born, std::optional<Value> waits = {}) {
+  for (; born == generation && L; waits.reset()) {
+    if (!waits) waits = thread->Resume();
     if (!waits) co_return;
     if (waits->IsNone())
       co_await NextFrame();
@@ -295,6 +320,28 @@ Routine RunThread(std::shared_ptr<Thread> thread, int born) {
 
 }  // namespace
 
+void lua::CallSteps(lua_State* l, int arguments) {
+  const auto thread = std::make_shared<Thread>();
+  if (!lua_checkstack(thread->state, arguments + 1)) throw ScriptError("too many arguments");
+  lua_xmove(l, thread->state, arguments + 1);
+  if (auto waits = thread->Resume(arguments))
+    return Push(l, Value(RunThread(thread, generation, std::move(waits))));
+  lua_settop(thread->state, 1);
+  lua_xmove(thread->state, l, 1);
+}
+
+Value Script::CallSteps(ScriptFunction& steps, const std::vector<Value>& arguments) {
+  const Reference& function = static_cast<LuaFunction&>(steps).reference;
+  StackGuard guard(function.State());
+  luaL_checkstack(L, static_cast<int>(arguments.size()) + 8, nullptr);
+  function.PushTo(L);
+  for (const Value& argument : arguments) Push(L, argument);
+  lua::CallSteps(L, static_cast<int>(arguments.size()));
+  return Get(L, -1);
+}
+
 Routine reflect::ScriptRoutine(std::shared_ptr<ScriptFunction> steps) {
-  return RunThread(std::make_shared<Thread>(static_cast<LuaFunction&>(*steps)), generation);
+  const auto thread = std::make_shared<Thread>();
+  static_cast<LuaFunction&>(*steps).reference.PushTo(thread->state);
+  return RunThread(thread, generation);
 }

@@ -11,6 +11,7 @@
 //   Helper.GetLanguage(5)                    calls the client
 //   function Helper.GetLanguage(id) ... end  replaces the method; `Helper.GetLanguage = nil` undoes it
 //   body(Helper, "GetLanguage")(5)           calls the replaced function
+//   Lantern = class(Lamp)                    makes a class, whose functions can be replaced, too
 //   Vector3(1, 2, 3), SceneInfo{ id = 3 }    create
 //   RolePart.Hair                            names a member of an enumeration
 //   self.anything = 1                        stores a value on any object, while that exists
@@ -36,4 +37,6 @@ class Script {
   static Value Run(std::string_view source, std::string_view name);  // returns the first result
   static Value Global(std::string_view name);                        // none if undefined
   static void SetGlobal(std::string_view name, const Value& value);
+  // Calls a function that may `wait`: then the result is the rest of it, as a routine.
+  static Value CallSteps(ScriptFunction& steps, const std::vector<Value>& arguments);
 };

@@ -13,10 +13,11 @@ namespace {
 
 struct ReplacedMethods : InSong {
   ReplacedMethods() {
-    const auto replace = Lua(R"(return function(class, name)
+    const auto replace = Lua(R"(function replace(class, name)
                                   local before = body(class, name)
                                   class[name] = function(...) return before(...) end
-                                end)")
+                                end
+                                return replace)")
                              .To<std::shared_ptr<ScriptFunction>>();
     for (auto* info : reflect::ClassInfo::All())
       for (auto& [name, forms] : info->methods)
@@ -24,6 +25,14 @@ struct ReplacedMethods : InSong {
           (*replace)(Lua("return " + info->name), std::string(name));
           ++replaced;
         }
+    replaced += Lua(R"(local count = 0
+                       for _, class in pairs(_G) do
+                         for name, member in pairs(type(class) == 'table' and rawget(class, '__index') or {}) do
+                           if type(member) == 'function' then replace(class, name) count = count + 1 end
+                         end
+                       end
+                       return count)")
+                    .To<int>();
   }
   int replaced = 0;
 };

@@ -3,12 +3,8 @@
 --
 --   Lantern = class()
 --   function Lantern:Start() self.component.node:SetActive(true) end
-
-function class(base)
-  local new = setmetatable({}, { __index = base })
-  new.__index = new
-  return new
-end
+--
+-- A script that adds the component names the class in the same frame: node:AddComponent 'LuaBehaviour'.luaClass = 'Lantern'
 
 local function find(name)
   local found = _G

@@ -40,6 +40,8 @@ end
 
 -- Base class of windows: self:On('Page/Save', function() ... end), self:Part('Label', 'Page/Title').text = 'Shop'
 WindowScript = class()
+for _, name in ipairs { 'OnInit', 'OnOpen', 'OnClose', 'OnDestroy', 'OnRefresh' } do WindowScript[name] = function() end end
+function WindowScript:OnUpdate() return true end
 function WindowScript:On(path, step) self.window:OnTap(path, step) end
 function WindowScript:Part(kind, path) return self.window:Part(kind, path) end
 

@@ -23,6 +23,22 @@ TEST_F(Playing, ARideIsTakenOutOfTheBag) {
   EXPECT_EQ(Lua("return answers").To<int>(), 1) << "the first window listens no more";
 }
 
+TEST_F(Playing, AScriptExtendsAWindowThatAnotherScriptHasMade) {
+  Lua(R"(told = ''
+      for _, step in ipairs { 'OnInit', 'OnOpen', 'OnClose' } do  -- it has no OnClose of its own
+        BagWindow[step] = function(self, ...)
+          body(BagWindow, step)(self, ...)
+          Game.Instance:StartRoutine(function() wait() told = told .. step .. ' ' end)
+        end
+      end)");
+  for (int i = 0; i < 2; ++i) {
+    Tap("CommunityWindow/BottomRight/BagWindow");
+    Tap("BagWindow/TopLeft/Back");
+  }
+  Until("the last step",
+        [] { return Lua("return told").Text() == "OnInit OnOpen OnClose OnInit OnOpen OnClose "; });
+}
+
 TEST_F(Playing, ADoubleTapDoesNotTakeClothesOffAgain) {
   auto wears = [] { return RoleManager::Instance().SelfData()->Avatar[0] != 0; };
   Tap("CommunityWindow/BottomRight/BagWindow");

@@ -32,7 +32,8 @@ struct Replaying : Rehearsing {
     RecordJudgements(Room::Replay->Game.get());
     Script::SetGlobal("noteSeen",
                       Callback<void(DanceScore)>([this](DanceScore score) { seen.push_back(score); }));
-    Lua(R"(function DanceController:UpdateScore(score)
+    Lua(R"(DanceController.UpdateScore = nil  -- the last playback's
+    function DanceController:UpdateScore(score)
       noteSeen(score)
       body(DanceController, 'UpdateScore')(self, score)
     end)");

@@ -17,6 +17,7 @@ void Rehearsing::RecordJudgements(DanceGame* match) {
   game = match;
   judged.clear();
   Script::Run("local class = " + reflect::ClassInfo::Of(match).name + R"(
+    class.OnGetScore = nil  -- the last match's
     function class:OnGetScore(score)
       noteJudged(score)
       body(class, 'OnGetScore')(self, score)

@@ -269,6 +269,60 @@ TEST_F(ScriptTest, EachReplacementCallsThePreviousOne) {
   EXPECT_EQ(ScriptTestWindow::Text(5), "client 5");
 }
 
+// A helper replaces X.Text twice. Functions in `later` run after the call has returned.
+TEST_F(ScriptTest, BodyIsTheFunctionBeforeTheReplacementThatCalls) {
+  constexpr const char* kAll = "b a client 5";
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"return word .. body(X, 'Text')(id)", "", kAll},
+      {"return before(word, id)", "", kAll},  // a tail call: only `before` is on the stack
+      {"return word .. select(2, pcall(function() return body(X, 'Text')(id) end))", "", kAll},
+      {"later[#later + 1] = function() said = said .. before(word, id) end return ''", "", kAll},
+      {"X.Text = nil return word .. body(X, 'Text')(id)", "", kAll},
+      {"return word .. body(X, 'Text')(id)", "X.Text = nil", "a client 5"},
+      {"return word .. body(X, 'Text')(id)", "X.Text = nil X.Text = nil X.Text = nil", "client 5"},
+      {"return word .. body(X, 'Text')(id)",
+       "local old = body(X, 'Text') function X.Text(id) return old(id) end", kAll}};
+  RunScript("function before(word, id) return word .. body(X, 'Text')(id) end");
+  for (const char* made : {"ScriptTestWindow", "class { Text = function(id) return 'client ' .. id end }"})
+    for (auto [replacement, after, text] : cases) {
+      Script::Run(std::string("later, said, X = {}, '', ") + made, "test");
+      const Value said = Script::Run(Format(R"(local function wrap(word) function X.Text(id) {0} end end
+          wrap 'a ' wrap 'b '
+          {1}
+          said = X.Text(5)
+          while #later > 0 do table.remove(later)() end
+          for i = 1, 3 do X.Text = nil end
+          return said)",
+                                            replacement, after),
+                                     "test");
+      EXPECT_EQ(said.Text(), text) << made << ": " << replacement << after;
+    }
+}
+
+TEST_F(ScriptTest, ClassesOfScriptsInheritAndAreReplaced) {
+  RunScript(R"(local Lamp = class()
+        Lamp.watts, Lamp.__tostring = 40, function(self) return 'lamp of ' .. self.watts end
+        function Lamp:Light() return self.watts end
+        local Lantern = class(Lamp)
+        local lantern, all = setmetatable({}, Lantern), ''
+        function Lantern:Light() return 'lantern ' .. body(Lantern, 'Light')(self) end
+        assert(lantern:Light() == 'lantern 40')
+        function Lamp:Light() return 'bright ' .. body(Lamp, 'Light')(self) end
+        assert(lantern:Light() == 'lantern bright 40')
+        Lantern.watts = 60
+        assert(lantern:Light() == 'lantern bright 60')
+        Lantern.Light = false
+        Lantern.Light = nil
+        assert(lantern:Light() == 'lantern bright 60')
+        Lantern.Light, Lantern.watts = nil, nil
+        assert(lantern:Light() == 'bright 40' and tostring(setmetatable({}, Lamp)) == 'lamp of 40')
+        for name in pairs(Lamp) do all = all .. name end
+        assert(#all == #'wattsLight', all)
+        function Lantern:Shine() return body(Lantern, 'Shine')(self) end
+        local shone, why = pcall(lantern.Shine, lantern)
+        assert(why == 'test:19: this class has no other method Shine', why))");
+}
+
 TEST_F(ScriptTest, AReplacementThatOnlyCallsTheOriginalChangesNothing) {
   RunScript(R"(bodies = {}
         for _, name in ipairs { 'Owner', 'Find', 'Read' } do
@@ -316,6 +370,17 @@ TEST_F(ScriptTest, ReplacedRoutinesCanWaitForTheOriginal) {
   player->Owner(nullptr);
   World::Frame(0.1);
   EXPECT_EQ(player->played, 9) << "a step of the replacement, later";
+  RunScript(R"(local last, calls = nil, 0
+        local function again() wait() body(ScriptTestBase, 'Owner')(last, nil) last.played = calls end
+        ScriptTestBase.Owner = nil
+        function ScriptTestBase:Owner(row)
+          last, calls = self, calls + 1
+          window:StartRoutine(again)
+          return self
+        end)");
+  player->Owner(nullptr);
+  for (int i = 0; i < 3; ++i) World::Frame(0.1);
+  EXPECT_EQ(player->played, 1) << "a routine that was made elsewhere";
   DestroyNow(player);
 }
 
@@ -391,7 +456,11 @@ TEST_F(ScriptTest, MistakesInScriptsAreErrorsNotCrashes) {
        "collectgarbage() late:Add(1)",
        "attempt to index"},
       {"return setmetatable({ class = window.ids }, getmetatable(ScriptTestWindow)).any",
-       "a class is wanted"}};
+       "a class is wanted"},
+      {"getmetatable(class()).__newindex(5, 'x', 5)", "table expected"},
+      {"body(ScriptTestWindwo, 'Ask')", "test:1: a class is wanted"},
+      {"window:Ask(function() wait(1) end, { 'a', 'b' })",
+       "test:1: only a routine can wait: use Game.Instance:StartRoutine(function() ... end)"}};
   for (auto [source, words] : cases) {
     std::string message =
         Script::Run(std::string("return select(2, pcall(function() ") + source + " end))", "test").Text();
@@ -431,6 +500,9 @@ TEST_F(ScriptTest, ScriptsCannotRunProgramsOrOpenFiles) {
       {"names(os)", "clock date time"},
       {"names(debug)", "getinfo traceback"},
       {"names(package)", "loaded searchers"},
+      {"tostring(debug.getinfo(1).func or debug.getinfo(print, 'f').func)",
+       "nil"},  // may be the binding's own
+      {"debug.getinfo(1, 'S').source", "=test"},
       {"names { load or loadfile or dofile or io }", ""},
       {"tostring((pcall(require, 'io')))", "false"}};
   for (auto [source, found] : cases)
