@@ -21,6 +21,12 @@ std::shared_ptr<ScriptFunction> LuaBehaviour::ScriptMethod(std::string_view name
 
 bool LuaBehaviour::RunScriptStep(LifeStep step, const Value& argument) {
   if (step == LifeStep::Wake) MakeScriptObject();  // in case a script replaced Wake
+  if (step == LifeStep::Start && !luaObj) {        // a script has named the class after AddComponent
+    MakeScriptObject();
+    for (const LifeStep missed : {LifeStep::Wake, LifeStep::OnEnable})
+      if (luaObj && IsActive()) RunGuarded(StepName(NameOf(missed)), [&] { RunScriptStep(missed, {}); });
+    if (!IsActive()) return false;
+  }
   auto method = ScriptMethod(NameOf(step));
   if (!method) return false;
   const bool isFrame = step == LifeStep::Update || step == LifeStep::LateUpdate;
@@ -33,5 +39,5 @@ Value LuaBehaviour::CallByName(std::string_view name, const std::vector<Value>& 
   if (!method) return Component::CallByName(name, arguments);
   std::vector<Value> all{Value(luaObj)};
   all.insert(all.end(), arguments.begin(), arguments.end());
-  return method->Call(all.data(), all.size());
+  return Script::CallSteps(*method, all);
 }

@@ -51,7 +51,10 @@ void RunDelayedCalls() {
       calls.push_back(std::move(next));
       std::push_heap(calls.begin(), calls.end(), IsLater);
     }
-    RunGuarded(component->StepName(call->method), [&] { component->CallByName(call->method, {}); });
+    RunGuarded(component->StepName(call->method), [&] {
+      const Value result = component->CallByName(call->method, {});
+      if (result.Is<Routine>()) component->Run(result.To<Routine>(), call->method);
+    });
   }
 }
 

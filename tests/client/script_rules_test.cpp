@@ -265,6 +265,37 @@ TEST_F(ScriptRules, ScriptObjectsReceiveLifecycleCallsOfTheirComponent) {
             "Wake OnEnable Start Update Update OnDisable Flicker OnEnable OnDisable OnDestroy ");
 }
 
+TEST_F(ScriptRules, AScriptClassMayBeNamedAfterAddingTheComponent) {
+  RunScript(R"(Lantern, told = class(), ''
+        for _, step in ipairs { 'Wake', 'OnEnable', 'Start', 'Update' } do
+          Lantern[step] = function() told = told .. step .. ' ' end
+        end
+        PrefabManager.CreateEmptyObject('lantern', Vector3(0, 0, 0)):AddComponent 'LuaBehaviour'.luaClass = 'Lantern')");
+  Frames(1);
+  EXPECT_EQ(Script::Global("told").To<std::string>(), "Wake OnEnable Start Update ");
+}
+
+TEST_F(ScriptRules, WhateverIsStartedByNameMayWait) {
+  RunScript(R"(Lantern, told = class(), ''
+        function Lantern:Blink() wait(0.1) told = told .. 'blinks ' end
+        function Lantern:Shine() body(Lantern, 'Blink')(self) told = told .. 'shines ' end
+        function DanceResultWindow:animation() wait(0.1) told = told .. 'older ' end
+        function DanceResultWindow:animation() wait(body(DanceResultWindow, 'animation')(self)) told = told .. 'newer ' end
+        local lantern = PrefabManager.CreateEmptyObject('lantern', Vector3(0, 0, 0)):AddComponent 'LuaBehaviour'
+        lantern.luaClass = 'Lantern'
+        Game.Instance:StartRoutine(function()
+          wait()
+          lantern:StartRoutine 'Blink'
+          wait(0.2)
+          lantern:CallLater('Shine', 0, 0)
+          wait(0.3)
+          wait(DanceResultWindow():animation())
+          told = told .. 'done'
+        end))");
+  Frames(60);
+  EXPECT_EQ(Script::Global("told").To<std::string>(), "blinks blinks shines older newer done");
+}
+
 TEST_F(ScriptRules, ReplacedLifecycleMethodsAffectOnlyTheirClass) {
   RunScript(R"(told = ''
         function CountDown:Wake() told = told .. 'woken ' body(CountDown, 'Wake')(self) end
