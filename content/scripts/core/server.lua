@@ -1,6 +1,20 @@
 -- Requests to the game server, and listeners for its messages. Scripts use the names of messages and their fields.
 
-local kCaller = 3  -- stack level of the script line that sends a request, for errors
+-- Ends with an error at the line that uses these functions: it has the mistake, such as a misspelt name.
+local function blameCaller(why)
+  local level, from = 1
+  repeat
+    level = level + 1
+    from = debug.getinfo(level, 'S')
+  until not from or not from.source:find '^@Lua%.core%.'
+  error(why, level)
+end
+
+local function checkEvent(handle, action)
+  local isHandle = math.type(handle) == 'integer'
+  if isHandle and math.type(action) == 'integer' then return end
+  blameCaller((isHandle and 'MsgAction' or 'MsgHandle') .. ' has no such name')
+end
 
 local function requestFor(name, fields)
   local isFilled, request = pcall(function()
@@ -8,7 +22,7 @@ local function requestFor(name, fields)
     for field, value in pairs(fields or {}) do new[field] = value end
     return new
   end)
-  if not isFilled then error((request:gsub('^.-:%d+: ', '')), kCaller) end  -- at the misspelt name's line
+  if not isFilled then blameCaller((request:gsub('^.-:%d+: ', ''))) end
   return request
 end
 
@@ -45,6 +59,7 @@ function Hearing:Listen(what, ...)
     self:ListenToBytes(what, function(stream) handler(Messages.Read(what, stream), stream) end)
   else
     local action, handler = ...
+    checkEvent(what, action)
     ClientMsgDispatcher.Instance:Register(what, action, handler)
     table.insert(self.stops, function() ClientMsgDispatcher.Instance:Unregister(what, action, handler) end)
   end
@@ -52,7 +67,7 @@ end
 
 -- Passes the undecoded message, for methods of the client that decode it themselves.
 function Hearing:ListenToBytes(name, hear)
-  local ids = Messages.New(name)
+  local ids = requestFor(name)
   LuaCallHostFunctions.RegisterMessage(ids.id1, ids.id2, hear)
   table.insert(self.stops, function() LuaCallHostFunctions.UnregisterMessage(ids.id1, ids.id2, hear) end)
 end
@@ -63,7 +78,10 @@ function Hearing:Stop()
 end
 
 -- Raises a local event for windows and managers: Raise(MsgHandle.MH_LotteryShop, MsgAction.MA_LotteryShop, ...)
-function Raise(handle, action, ...) ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... }) end
+function Raise(handle, action, ...)
+  checkEvent(handle, action)
+  ClientMsgDispatcher.Instance:Dispatch(handle, action, { ... })
+end
 
 -- A request that is sent only once until its answer has come, even if the player taps again or reopens the window. A lost
 -- answer is replaced by one that has only its `res`: the server has kept whether it granted the request.
