@@ -24,15 +24,15 @@ namespace {
   throw std::runtime_error(what + " " + path + ": " + std::strerror(errno));
 }
 
-void WriteAll(const std::string& allowed, std::string_view bytes, const char* mode) {
+void WriteAll(const std::string& place, std::string_view bytes, const char* mode) {
   errno = 0;
-  std::FILE* file = std::fopen(allowed.c_str(), mode);
-  if (!file) Fail("cannot write", allowed);
+  std::FILE* file = std::fopen(place.c_str(), mode);
+  if (!file) Fail("cannot write", place);
   bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size() && std::fflush(file) == 0;
   int error = errno;
   if (std::fclose(file) == 0 && written) return;
   errno = error ? error : errno;
-  Fail("cannot write", allowed);
+  Fail("cannot write", place);
 }
 
 // Syncs to disk, or a power loss may leave the new file empty.
@@ -61,10 +61,11 @@ std::string MakeFileBeside(const std::string& place) {
 void ReplaceFile(const std::string& path, const std::function<void(const std::string& beside)>& write) {
   const auto folder = fs::path(path).parent_path();
   if (!folder.empty()) Files::MakeFolder(folder.string());
-  const std::string place = FileLimit::PathToReplace(path), beside = MakeFileBeside(place);
+  const std::string beside = MakeFileBeside(FileLimit::PathToReplace(path));
   try {
     write(beside);
     Flush(beside);
+    const std::string place = FileLimit::PathToReplace(path);  // the player may have saved a picture there
     if (std::rename(beside.c_str(), place.c_str()) != 0) Fail("cannot replace", path);
   } catch (...) {
     ::unlink(beside.c_str());
