@@ -23,6 +23,8 @@ void AddCommonLetters(hb_set_t* letters) {
       {0x20, 0xFF},     {0x2000, 0x206F}, {0x20A0, 0x214F}, {0x2160, 0x22FF},
       {0x2460, 0x26FF}, {0x3000, 0x30FF}, {0xFF00, 0xFFEF}};
   for (auto& [first, last] : kRanges) hb_set_add_range(letters, first, last);
+  // Leaves signs to the European font that are as wide as Chinese characters in this one.
+  for (char32_t wide : Decode("§±¶·÷‐‖‘’“”†‡•‥…‧‰")) hb_set_del(letters, wide);
   for (int high = 0xB0; high <= 0xF7; ++high)
     for (int low = 0xA1; low <= 0xFE; ++low)
       for (char32_t character :
@@ -71,7 +73,7 @@ void WriteSubsets(const Build& build, pugi::xml_node font) {
 
 void BuildFonts(Build& build) {
   for (auto& file : build.Files("fonts", ".font")) {
-    if (!build.Changed("font " + file.filename().string(), {file}, "3")) continue;
+    if (!build.Changed("font " + file.filename().string(), {file}, "4")) continue;
     pugi::xml_document xml;
     if (!xml.load_file(file.c_str())) throw std::runtime_error(file.string() + ": is no XML");
     auto root = xml.document_element();

@@ -43,6 +43,18 @@ TEST(Fonts, CoverEveryReadableCharacter) {
   }
 }
 
+TEST(Fonts, SignsThatPhonesTypeAreAsNarrowAsLetters) {
+  for (std::vector<const char*> files :
+       {std::vector{"regular.otf", "european.ttf"}, {"bold.otf", "europeanBold.ttf"}})
+    for (char32_t sign : std::u32string_view(U"‘’“”·"))
+      for (const char* file : files)
+        if (const FontFile font(Build::Read("build/content/assets/UI/Fonts/" + std::string(file)));
+            font.Has(sign)) {
+          EXPECT_LT(font.Advance(sign), 0.5f) << Encode({&sign, 1}) << " in " << file;
+          break;
+        }
+}
+
 TEST(Fonts, IdenticalGlyphsCountAsTheSameCharacterInNames) {
   constexpr int kSize = 40;
   constexpr char32_t kAsia = 0x2e80;
