@@ -60,7 +60,7 @@ static int MovedCaret(const std::string& text, int caret, const Label* label, bo
   for (std::size_t at = 0; at < all.size();) {
     const auto symbol = label ? label->MatchSymbol(all, at) : nullptr;
     const std::size_t length =
-        symbol ? std::max<std::size_t>(1, Decode(symbol->sequence).size()) : GraphemeEnd(all, at) - at;
+        std::max(GraphemeEnd(all, at) - at, symbol ? Decode(symbol->sequence).size() : 0);
     const int to = from + static_cast<int>(Utf16Length(Encode(all.substr(at, length))));
     if (back ? to >= caret : to > caret) return back ? from : to;
     from = to, at += length;
@@ -150,7 +150,8 @@ std::string InputField::RemoveForbidden(std::string text) const {
     text = Encode(digits);
     std::erase_if(text, [](char c) { return (c < '0' || c > '9') && c != '-' && c != '.'; });
   }
-  if (kind != InputKind::Password) text = WithoutHiddenMarks(Replace(std::move(text), "\u00A0", " "));
+  if (kind != InputKind::Password)
+    text = WithoutHiddenMarks(Replace(Replace(std::move(text), "\u00A0", " "), "\u3000", " "));
   std::ranges::replace(text, '\t', ' ');
   for (const char* end : {"\r\n", "\r", "\v", "\u2028", "\u2029"})  // other line breaks
     text = Replace(std::move(text), end, "\n");
@@ -165,8 +166,14 @@ void InputField::SetValue(const std::string& text) {
   std::string next = RemoveForbidden(text);
   if (characterLimit > 0) next = CutAtGrapheme(next, static_cast<std::size_t>(characterLimit));
   if (next == value) return;
+  // Returns the place before the same text as now, or `place` if that text has changed.
+  const auto moved = [&](int place) {
+    const std::string behind = Cut(value, static_cast<std::size_t>(place));
+    return next.ends_with(behind) ? static_cast<int>(Utf16Length(next) - Utf16Length(behind)) : place;
+  };
+  if (HasFocus()) anchor = moved(anchor);
+  caret = HasFocus() ? moved(caret) : static_cast<int>(Utf16Length(next));
   value = std::move(next);
-  if (!HasFocus()) caret = static_cast<int>(Utf16Length(value));
   Show();
   Ref<InputField> self = this;
   auto before = std::exchange(current, self);
@@ -223,8 +230,8 @@ void InputField::ReplaceSelection(std::string_view typed) {
       CutAtGrapheme(RemoveForbidden(before + std::string(typed)),  // an accent may combine with `before`
                     limit - std::min(limit, Utf16Length(after)));
   if ((written == before || Utf16Length(written) < Utf16Length(before)) && !typed.empty()) return;
-  caret = anchor = static_cast<int>(Utf16Length(written));
-  SetValue(written + after);
+  caret = anchor = to;
+  SetValue(written + after);  // moves both to the end of `written`
 }
 
 void InputField::Update() {

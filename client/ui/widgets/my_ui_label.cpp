@@ -13,7 +13,8 @@ FIELDS(MyUILabel, symbols, needCollider);
 void FontSymbols::Wake() {
   LuaBehaviour::Wake();
   for (std::string_view entry : Split(list, ','))
-    if (auto words = Words(entry); words.size() == 2) AddSymbol(std::string(words[0]), std::string(words[1]));
+    if (auto words = Words(entry); words.size() == 2)
+      GetSymbol(std::string(words[0]), true)->spriteName = words[1];
 }
 
 void FontSymbols::MarkAsChanged() {

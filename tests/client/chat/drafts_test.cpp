@@ -1,4 +1,5 @@
 // Tests text that was typed but not delivered.
+#include "client/core/emoji.hpp"
 #include "engine/base/nfc.hpp"
 #include "tests/client/chat/in_chat_window.hpp"
 #include "tests/client/dead_line.hpp"
@@ -155,6 +156,27 @@ TEST_F(ChatDrafts, OnlyDrawableTextIsSentAndOtherTextReturnsWithAReason) {
     WaitFor(input)->Get<InputField>()->SetValue("");
     Seconds(2);
   }
+}
+
+TEST_F(ChatDrafts, TypedEmojiLookLikeTheFacesThatAreSent) {
+  const std::string input = kText + "InputChat";
+  Open("ChatWindow", {ChatChannel::Private, ada.usersn});
+  const auto field = WaitFor(input)->Get<InputField>();
+  const auto faceOf = [&](const std::string& sign) {
+    const auto symbol = field->label->MatchSymbol(Decode(sign), 0);
+    return symbol ? symbol->spriteName : "none";
+  };
+  for (char32_t sign = 0x2600; sign < 0x1FB00; ++sign) {
+    const std::string emoji = Encode({&sign, 1}), sent = Emoji::ToFaceCodes(emoji);
+    if (sent != emoji) EXPECT_EQ(faceOf(emoji), faceOf(sent)) << emoji;
+  }
+  Type(input, "Hi ☺️❤️😮‍💨🙂‍↕️");
+  Seconds(0.1);
+  Shot("typed_emoji");
+  EXPECT_EQ(std::ranges::count(field->label->node->Children(), "Symbol", &Node::name), 4);
+  for (Key key : {Key::Left, Key::Left, Key::Backspace}) Input::PostKey(key);
+  Frames(1);
+  EXPECT_EQ(field->Value(), "Hi ☺️😮‍💨🙂‍↕️");
 }
 
 }  // namespace

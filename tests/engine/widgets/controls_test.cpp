@@ -224,6 +224,38 @@ TEST_F(Controls, CharactersOfSeveralCodesAreEditedAsOne) {
   EXPECT_EQ(field->Value(), "o\u200D") << "a rocket without its woman belongs to no letter";
 }
 
+TEST_F(Controls, TheCaretStaysInPlaceWhenAHandlerChangesTheText) {
+  auto* box = AddWidget<Widget>(camera, "field", {0, 0}, 200, 40, true);
+  auto* field = box->node->Add<InputField>();
+  std::function<std::string(std::string)> mended;
+  field->AddChange([&] { field->SetValue(mended(field->Value())); });
+  Frame();
+  Tap({0, 0});
+  const struct {
+    std::function<std::string(std::string)> mended;
+    std::string typed, result;  // before the last two letters of "Rosie"; then "!"
+  } cases[] = {{[](auto text) { return Replace(text, "😀", ""); }, "😀", "Ros!ie"},
+               {[](auto text) { return Replace(text, "😀", ""); }, "n😀n", "Rosnn!ie"},
+               {[](auto text) { return Cut(text, 0, 7); }, "ett", "Rosett!"},
+               {[](auto text) { return Replace(text, "i", "II"); }, "t", "Rost!IIe"}};
+  for (auto& [mend, typed, result] : cases) {
+    mended = [](auto text) { return text; };
+    field->SetValue("Rosie");
+    mended = mend;
+    for (Key key : {Key::End, Key::Left, Key::Left}) Input::PostKey(key);
+    for (auto& text : {typed, std::string("!")}) Input::Post({.kind = InputEvent::Kind::Text, .text = text});
+    Frame();
+    EXPECT_EQ(field->Value(), result);
+  }
+  mended = [](auto text) { return text; };
+  Input::PostKey(Key::End);
+  Frame();
+  field->SetValue(field->Value() + "[:(1)]");
+  Input::Post({.kind = InputEvent::Kind::Text, .text = "?"});
+  Frame();
+  EXPECT_EQ(field->Value(), "Rost!IIe[:(1)]?");
+}
+
 TEST_F(Controls, PastedTextLosesLineBreaksAndInvisibleCharacters) {
   auto* box = AddWidget<Widget>(camera, "field", {0, 0}, 200, 40, true);
   auto* field = box->node->Add<InputField>();
@@ -236,8 +268,8 @@ TEST_F(Controls, PastedTextLosesLineBreaksAndInvisibleCharacters) {
   }
   EXPECT_EQ(field->Value(), "se cret");
   field->kind = InputKind::Standard;
-  field->SetValue("\u200E\u202AŁukasz\u00A0Nowak\u202C\u200B\u2028");
-  EXPECT_EQ(field->Value(), "Łukasz Nowak");
+  field->SetValue("\u200E\u202AŁukasz\u00A0Nowak\u3000II\u202C\u200B\u2028");
+  EXPECT_EQ(field->Value(), "Łukasz Nowak II");
 }
 
 TEST_F(Controls, SelectedTextCanBeCopiedCutAndOverwritten) {
