@@ -6,5 +6,5 @@ CLASS(NameSearch, Object);
 
 bool NameSearch::Finds(std::string name, std::string wanted) {
   SCRIPTED_STATIC(NameSearch, Finds, name, wanted);
-  return LowerUnicode(name).find(LowerUnicode(wanted)) != name.npos;
+  return SearchKey(name).find(SearchKey(wanted)) != name.npos;
 }

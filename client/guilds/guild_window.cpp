@@ -407,7 +407,7 @@ void GuildWindow::onGuildSearchRes(const Bytes& ms) {
     Helper::CheckServerErrorCode(ret_error_code::ERROR_GUILD_APP_NO_GUILD);
     return;
   }
-  if (appliesWhenFound && LowerUnicode(found[0]->name) == LowerUnicode(TypedGuild()))
+  if (appliesWhenFound && SearchKey(found[0]->name) == SearchKey(TypedGuild()))
     return ApplyFor(found[0]->guildid);
   HideSearch();
   if (otherGuilds)

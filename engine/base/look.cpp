@@ -64,6 +64,8 @@ std::string LowerUnicode(std::string_view text) {
   return Encode(letters);
 }
 
+std::string SearchKey(std::string_view text) { return Replace(LowerUnicode(text), "’", "'"); }
+
 std::string LookalikeKey(std::string_view name) {
   auto look = Decode(name);
   std::ranges::transform(look, look.begin(), Plain);

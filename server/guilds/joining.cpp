@@ -89,7 +89,7 @@ std::vector<std::shared_ptr<GuildLiteInfo>> FindByName(GameServer& server, const
     if (found.size() == kMostListed) break;
     SkipIfDamaged(server, [&] {
       auto* guild = Guilds::Find(server, number);
-      if (guild && (partOfName.empty() || LowerUnicode(guild->name).find(partOfName) != std::string::npos))
+      if (guild && (partOfName.empty() || SearchKey(guild->name).find(partOfName) != std::string::npos))
         found.push_back(ListEntry(server, number, *guild));
     });
   }
@@ -112,7 +112,7 @@ void Search(Session& player, const CS_PacketGuildSearchReq& request, CS_PacketGu
   if (auto* guild = Guilds::Find(server, number))
     answer.guildinfo.push_back(ListEntry(server, number, *guild));
   else if (!request.guildid && !name.empty() && MaySearch(player))
-    answer.guildinfo = FindByName(server, LowerUnicode(name));
+    answer.guildinfo = FindByName(server, SearchKey(name));
 }
 
 void DescribeGuild(Session& player, const CS_PacketGuildInfoReq& request, CS_PacketGuildInfoRes& answer) {

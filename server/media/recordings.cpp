@@ -98,12 +98,12 @@ void Search(Session& player, const CS_PacketSearchMediaReq& request, CS_PacketSe
   answer.type = request.type;
   Require(IsPlainText(Trim(request.content), kLongestSearch), kTextNotAllowed);
   Require(player.IsWithinRateLimit("media search", kSearchesAMinute, 60), kTooFast);
-  const std::string words = LowerUnicode(Trim(request.content));
+  const std::string words = SearchKey(Trim(request.content));
   for (auto* one : ListRecordings(player, {request.type, request.mode, player.usersn})) {
     SkipIfDamaged(player.server, [&] {
       const auto& upload = one->upload;
-      if (LowerUnicode(upload.name).find(words) != std::string::npos ||
-          LowerUnicode(Players::Base(player.server, upload.owner).nick).find(words) != std::string::npos)
+      if (SearchKey(upload.name).find(words) != std::string::npos ||
+          SearchKey(Players::Base(player.server, upload.owner).nick).find(words) != std::string::npos)
         answer.info.push_back(Opinions::Entry(player, one->id));
     });
     if (answer.info.size() == kOnAPage) return;

@@ -207,7 +207,7 @@ void DanceSettingWindow::Select(DanceSongItem* row) {
 
 void DanceSettingWindow::OnClickSearch() {
   SCRIPTED(DanceSettingWindow, OnClickSearch);
-  const std::string text = GetChildComponent<InputField>("Bottom/SerchInput")->Value();
+  const std::string text(Trim(GetChildComponent<InputField>("Bottom/SerchInput")->Value()));
   if (text.empty()) return;
   m_IsSearching = true;
   UpdateSongList(MusicManager::Instance().SearchDanceSongs(text));

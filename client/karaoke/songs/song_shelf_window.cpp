@@ -71,7 +71,8 @@ int SongShelfWindow::Tab() {
 
 std::vector<std::shared_ptr<SingSongData>> SongShelfWindow::Songs() {
   auto& catalogue = MusicManager::Instance();
-  if (_isSearching) return catalogue.SearchSingSongs(GetChildComponent<InputField>("SerchInput")->Value());
+  if (_isSearching)
+    return catalogue.SearchSingSongs(std::string(Trim(GetChildComponent<InputField>("SerchInput")->Value())));
   switch (Tab()) {
     case kHot:
       return catalogue.SearchSingSongs(kHotType);
@@ -125,7 +126,7 @@ void SongShelfWindow::OnSwitchToggle() {
 
 void SongShelfWindow::OnClickSearch() {
   SCRIPTED(SongShelfWindow, OnClickSearch);
-  if (GetChildComponent<InputField>("SerchInput")->Value().empty()) return;
+  if (Trim(GetChildComponent<InputField>("SerchInput")->Value()).empty()) return;
   _isSearching = true;
   RebuildList();
 }

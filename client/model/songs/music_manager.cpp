@@ -2,6 +2,7 @@
 
 #include "client/config/data_manager.hpp"
 #include "client/core/helper.hpp"
+#include "client/core/name_search.hpp"
 #include "client/model/player/role_manager.hpp"
 #include "client/model/songs/song_lists.hpp"
 #include "client/resources/resource_loader.hpp"
@@ -44,11 +45,9 @@ Songs Where(Songs songs, F holds) {
 
 template <class Songs>
 Songs Matching(const Songs& songs, const std::string& text) {
-  auto has = [wanted = Lower(text)](const std::string& words) {
-    return Lower(words).find(wanted) != words.npos;
-  };
-  return Where(songs,
-               [&](SongData& song) { return song.IsOpen() && (has(song.Name()) || has(song.Artist())); });
+  return Where(songs, [&](SongData& song) {
+    return song.IsOpen() && (NameSearch::Finds(song.Name(), text) || NameSearch::Finds(song.Artist(), text));
+  });
 }
 
 template <class Table>

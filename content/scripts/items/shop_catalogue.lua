@@ -128,14 +128,14 @@ end
 function Goods.SortFirstShelf() Readings.Unshown(pageOf, ShopDataManager.Instance, sc.SC_Hair) end
 
 function ShopDataManager:GetClassifications(shop, gender, class, _, money, order, tag, search)
-  local found, word = {}, search:lower()
+  local found = {}
   for _, line in ipairs(pageOf(self, class)) do
     local terms, item = line.terms, line.terms.item
     Readings.Note(line.entry.ShopID)
     if (terms.shop or kNormalShop) == shop and (item.Gender == Gender.Both or item.Gender == gender) and
         (money ~= kOnlyGold or line.entry.CostType == CostType.Gold) and
         (money ~= kOnlyDiamonds or line.entry.CostType == CostType.Diamond) and
-        (tag == 0 or tag == terms.status) and (word == '' or item.Name:lower():find(word, 1, true)) then
+        (tag == 0 or tag == terms.status) and (search == '' or NameSearch.Finds(item.Name, search)) then
       found[#found + 1] = line.entry
     end
   end

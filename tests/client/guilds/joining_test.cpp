@@ -36,7 +36,7 @@ struct JoiningAGuild : Playing {
 
 TEST_F(JoiningAGuild, AGuildIsFoundByNameAndRefusesByLetter) {
   Guest ada(server, "Ada");
-  const int cats = Found(ada, "Łódź Cats");
+  const int cats = Found(ada, "Łódź’s Cats");
   Tap(kHouse);
   EXPECT_EQ(Text(kAll + "Bottom/btn_search_guild"), "Search");
   Tap(kAll + "Bottom/btn_search_guild");
@@ -46,13 +46,13 @@ TEST_F(JoiningAGuild, AGuildIsFoundByNameAndRefusesByLetter) {
   Seconds(1);
   Shot("no_such_one");
   WaitFor(kTyped)->Get<InputField>()->SetValue("");
-  Type(kTyped, "cat");
+  Type(kTyped, "'s cat");
   Tap(kApply);
-  Until("the guild", [&] { return Sees(kFirst) && Text(kFirst + "Content/lab_name") == "Łódź Cats"; });
+  Until("the guild", [&] { return Sees(kFirst) && Text(kFirst + "Content/lab_name") == "Łódź’s Cats"; });
   Seconds(0.7);
   Shot("found");
   EXPECT_FALSE(HasApplied(cats)) << "a part of the name finds it, no more";
-  for (auto& typed : {std::string("łódź cats"), std::to_string(cats)}) {
+  for (auto& typed : {std::string("łódź's cats"), std::to_string(cats)}) {
     Tap(kAll + "Bottom/btn_search_guild");
     Type(kTyped, typed);
     Input::PostKey(Key::Return);
@@ -60,7 +60,7 @@ TEST_F(JoiningAGuild, AGuildIsFoundByNameAndRefusesByLetter) {
     EXPECT_FALSE(HasApplied(cats)) << "Return finds it, no more";
   }
   Tap(kAll + "Bottom/btn_search_guild");
-  Type(kTyped, "łódź cats");
+  Type(kTyped, "łódź's cats");
   Tap(kApply);
   WaitFor(kFirst + "Functions/btn_unapply");
   EXPECT_TRUE(HasApplied(cats));
@@ -80,7 +80,7 @@ TEST_F(JoiningAGuild, AGuildIsFoundByNameAndRefusesByLetter) {
   WaitFor(text + "btnOk");
   Seconds(0.5);
   Shot("refusal");
-  EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Łódź Cats"));
+  EXPECT_TRUE(Text(text + "EmailContent/Content").starts_with("Łódź’s Cats"));
 }
 
 TEST_F(JoiningAGuild, AnAcceptedInvitationCountsDespiteADisconnect) {

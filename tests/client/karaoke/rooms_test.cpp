@@ -48,7 +48,7 @@ TEST_F(AtKaraoke, ASongCanBeDownloadedQueuedAndRemoved) {
   updates.faults.failEvery = 0;
   Tap(PointOf(cell));
   Tap(shelf + "OK");
-  Type(shelf + "SerchInput", "Harbour");
+  Type(shelf + "SerchInput", "Harbour ");
   Tap(shelf + "Search");
   Tap(shelf + "ToggleMy");
   EXPECT_EQ(FirstCell(shelf + "Scroll View/Grid")->Find("Clip/Name")->Get<Label>()->Text(), "Glass Harbour");

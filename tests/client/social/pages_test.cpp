@@ -624,7 +624,7 @@ TEST_F(SocialPages, NearbyPlayersLoadPageByPage) {
   auto stand = [](Guest& who, float longitude) {
     who.Send<CS_PacketSetPosReq>([&](auto& request) { request.pos_x = longitude, request.pos_y = 30.6f; });
   };
-  Guest ada(server, "Żaklina"), ben(server, "Ben");
+  Guest ada(server, "Żak O’Neil"), ben(server, "Ben");
   for (Guest* each : {&ada, &ben}) stand(*each, 80);
   for (int i = 1; i <= kOnAPage; ++i) {
     Guest one(server, Format("Near{0}", i));
@@ -636,7 +636,7 @@ TEST_F(SocialPages, NearbyPlayersLoadPageByPage) {
   stand(ben, 120.51f);  // moves Ben, which pushes a player to the second page
   Until("who is farthest", [&] {
     Drag({480, 150}, {480, 500}, 0.2);
-    return IsListed("Żaklina");
+    return IsListed("Żak O’Neil");
   });
   EXPECT_EQ(Lua(R"(local seen, twice = {}, 0
     for _, entry in ipairs(Qm.UIManager.GetWindow 'SocialSystemWindow'.luaObj.entries) do
@@ -650,11 +650,11 @@ TEST_F(SocialPages, NearbyPlayersLoadPageByPage) {
   Tap(kFriends + "Find");
   Until("who was on the first page", [&] { return IsListed("Mikuli"); });
   WaitFor(kFriends + "Wanted")->Get<InputField>()->SetValue("");
-  Type(kFriends + "Wanted", "żaklina");
+  Type(kFriends + "Wanted", "żak o'neil");
   Tap(kFriends + "Find");
-  Until("who has a capital letter", [&] { return IsListed("Żaklina"); });
+  Until("who has a capital letter", [&] { return IsListed("Żak O’Neil"); });
   WaitFor(kFriends + "Wanted")->Get<InputField>()->SetValue("");
-  Type(kFriends + "Wanted", "żakllna");
+  Type(kFriends + "Wanted", "żak o'nell");
   Tap(kFriends + "Find");
   Until("nobody, as that only looks like her", [&] { return Sees(kFriends + "Page/Empty"); });
 }

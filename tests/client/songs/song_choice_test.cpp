@@ -112,7 +112,7 @@ TEST_F(Songs, TheSongChooserSendsOnlyChangesInOrder) {
   Shot("song_choice_empty");
   Tap(kChooser + "Bottom/CancelSearch");
   EXPECT_EQ(RowsShown(), 9);
-  Type(kChooser + "Bottom/SerchInput", "lumen");
+  Type(kChooser + "Bottom/SerchInput", "copper sun ");
   Tap(kChooser + "Bottom/Search");
   EXPECT_EQ(RowsShown(), 1);
   Tap(kRows + "01_49800");
