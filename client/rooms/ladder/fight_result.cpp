@@ -158,8 +158,7 @@ void DanceGame1v1ResultWindow::onAnimFinish(Args args) {
 
 void DanceGame1v1ResultWindow::ShowPointsChange() {
   const int gain = _minePacketRecord->ladderpoint;
-  const bool hasLost = std::max({0, _leftPacketRecord->ladderpoint, _rightPacketRecord->ladderpoint}) > gain;
-  change->SetText(Format(hasLost ? "[FF6770FF]-{0}[-]" : "[6EFE68FF]+{0}[-]", std::abs(gain)));
+  change->SetText(Format(gain < 0 ? "[FF6770FF]{0}[-]" : "[6EFE68FF]+{0}[-]", gain));
 }
 
 void DanceGame1v1ResultWindow::CheckLvUp() {

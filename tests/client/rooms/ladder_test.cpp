@@ -53,7 +53,7 @@ TEST_F(InRoom, ALadderResultCopesWithFewPointsAndMissingFighters) {
   EXPECT_FALSE(Sees(window + "/down/rightresult/win"));
 
   show({recordOf(1, 9876, 30), recordOf(0, 50, 0)});
-  EXPECT_EQ(Text(window + "/up/top/score"), "[FF6770FF]-0[-]");
+  EXPECT_EQ(Text(window + "/up/top/score"), "[6EFE68FF]+0[-]");
 
   show({recordOf(0, 50, 0), recordOf(1, 50, 0)});
   EXPECT_EQ(WaitFor(window + "/down/leftresult/fail")->Get<Sprite>()->SpriteName(), "draw");
