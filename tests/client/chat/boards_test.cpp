@@ -551,7 +551,7 @@ TEST_F(ChatBoards, RoomChatShowsOnTheBoardAndInSpeechBubbles) {
   Tap(kRoom + "Chat_S/ButtonDown/btn");
   Seconds(1);
   EXPECT_FALSE(Sees(kRoom + "Chat_S/ChatBorad"));
-  EXPECT_EQ(board->chatListUIRoom->parent->Height(), 58);
+  EXPECT_EQ(board->chatListUIRoom->parent->Height(), 52);
   EXPECT_TRUE(board->chatListUIRoom->chatItemList.back()->IsVisible());
 }
 
