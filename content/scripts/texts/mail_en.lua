@@ -32,7 +32,7 @@ Texts.Add('en', {
   mail_parcel = 'A parcel from {0}',
   mail_parcel_text = '{0} ({1}) has sent you these things.',
   mail_gift = 'A present from {0}',
-  mail_gift_text = 'I saw this and thought of you.',
+  mail_gift_text = 'This is for you. I hope you like it!',
   mail_wish = '{0} made your wish come true',
   mail_wish_text = 'Your wish has come true.',
   mail_parted = '{0} has broken up with you',

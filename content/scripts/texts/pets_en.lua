@@ -1,7 +1,7 @@
 -- Pets, and the box that asks for a name.
 
 Texts.Add('en', {
-  [2445] = 'That name cannot be used.',
+  [2445] = 'That name cannot be used. Is there a space at its end?',
   [9193] = 'Enter a name first.',
   [7001] = 'Stage {0} of 3',
   [7002] = 'The next stage needs {0}',

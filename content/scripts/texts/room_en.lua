@@ -28,7 +28,7 @@ Texts.Add('en', {
   room_made_way_out = 'The others were waiting, and no place was free to watch from. So you had to leave the room.',
   [8036] = 'Everybody is ready. Start the round? It begins by itself in a moment.',
   [8062] = 'It takes two couples, each a boy and a girl.',
-  [8098] = 'The teams must be the same size: two or four dancers.',
+  [8098] = 'The teams must be even: change teams, or wait for one more dancer.',
 
   -- The room and its people
   room_change = 'Your room',

@@ -247,7 +247,7 @@ TEST_F(Mailbox, AGiftRequestForAnUnsoldItemCannotBePaid) {
 TEST_F(Mailbox, EachKindOfLetterHasItsTextAndAge) {
   const std::tuple<NOTE_TYPE, const char*, const char*> letters[] = {
       {NOTE_TYPE_TAKE, "Please {1}", "Ada (Lv.7) writes:\nPlease {1}"},
-      {NOTE_TYPE_SEND, "", "I saw this and thought of you."},
+      {NOTE_TYPE_SEND, "", "This is for you. I hope you like it!"},
       {NOTE_TYPE_TAKE_REFUSE, "unread", "Ada cannot buy you that present this time."},
       {NOTE_TYPE_COUPLE_BREAK, "{0}, {1} { {5}", "Ada, Lv.7 { {5}"}};
   for (auto [type, content, shown] : letters) {
