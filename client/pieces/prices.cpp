@@ -59,7 +59,7 @@ bool IsPrice(const Label& label) {
   constexpr float kOneLine = 12;
   const Node *node = label.node, *around = node->Parent();
   auto isBeside = [&](const Node* other) {
-    return IsCurrencyIcon(other) && std::abs(other->LocalPosition().y - node->LocalPosition().y) < kOneLine;
+    return std::abs(other->LocalPosition().y - node->LocalPosition().y) < kOneLine && IsCurrencyIcon(other);
   };
   if (node->Get<Purse>()) return false;
   return ShowsPrice(node) || std::ranges::any_of(node->Children(), IsCurrencyIcon) ||
