@@ -216,6 +216,22 @@ TEST(ContentBuilder, RefusesIncompleteOrInvalidSongs) {
   }
 }
 
+TEST(ContentBuilder, NoticesAtTheNextBuildThatANamedPictureIsGone) {
+  const fs::path out = BuildWith("scripts/zz.lua", "-- Kites."), content = out.parent_path() / "content",
+                 art = content / "art";
+  fs::remove(art);
+  fs::create_directories(art);
+  LinkEachFile(fs::absolute("content/art"), art);
+  const auto build = [&] { Build(content, out).Run("catalogue"); };
+  EXPECT_NO_THROW(build());
+  for (auto* picture : {"pictures/LoadingTexture/loading_1.jpg", "icons/ShopPreview/rose.svg"}) {
+    fs::rename(art / picture, content / "aside");
+    EXPECT_THROW(build(), std::runtime_error) << picture;
+    fs::rename(content / "aside", art / picture);
+    EXPECT_NO_THROW(build());
+  }
+}
+
 TEST(ContentBuilder, AcceptsDrawingSizesInPixels) {
   EXPECT_EQ(Svg("<svg width=\"128px\" height=\"64\"/>").width, 128);
 }

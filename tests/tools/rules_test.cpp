@@ -38,6 +38,8 @@ TEST(TableRules, RefuseInvalidNumbersNamesAndRows) {
       {"server/sevenday", "title = menu_dance", "title = kite", "'title' names the picture 'kite'"},
       {"server/chat", "#0d6f68", "lagoon", ":7: 'color' names lagoon, but a colour is written #rrggbb"},
       {"server/ksong", "[20021]", "[7]", ":4: 'id' names content/songs/music/7.mp3"},
+      {"server/loadingbg", "loading_0.png", "loading_0.jpg",
+       ":5: 'icon' names loading_0.jpg, which is built as loading_0.png: write that"},
       {"client/SceneWaiting", "  harbour_stage  harbour", "  lighthouse  harbour",
        ":5: 'model' names content/scenes/lighthouse.scene"},
       {"client/RedBag", "\n4 ", "\n5 ",

@@ -25,7 +25,9 @@ void MakeCatalogue(Build& build) {
   for (auto [folder, suffix] : {std::pair("tables", ".table"), std::pair("ui", ".tmpl")})
     for (auto& file : build.Files(folder, suffix)) sources.push_back(file);
   for (auto& file : Rules::Sources(build)) sources.push_back(file);
-  if (!build.Changed("catalogue", sources)) return;
+  std::string files;  // rows may name a file that is gone
+  for (auto& file : build.Files("", "")) files += file.string() + '\n';
+  if (!build.Changed("catalogue", sources, files)) return;
   struct Scripts {  // stops the scripts even after an error
     ~Scripts() {
       HostCallLuaFunctions::Release();

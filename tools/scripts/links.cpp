@@ -241,8 +241,9 @@ std::string FaultOf(const Build& build, const Item& item, const std::set<int>& t
     return lacks("Avatar", model);
   if (item.Site == static_cast<int>(RolePart::Face)) return "";  // faces are drawn on the figure
   if (item.Avatar.empty()) return "";
-  if (!std::filesystem::exists(build.output / Format("assets/UI/LD/ShopPreview/{0}.png", item.Avatar)))
-    return lacks("Avatar", Format("art/icons/ShopPreview/{0}.svg", item.Avatar));
+  const auto picture = Format("art/icons/ShopPreview/{0}", item.Avatar);
+  if (!isThere(picture + ".svg") && !isThere(picture + ".png") && !isThere(picture + ".jpg"))
+    return lacks("Avatar", picture + ".svg");
   return looks.FaultOf(item);
 }
 

@@ -146,6 +146,9 @@ class References {
       return std::filesystem::exists(build.output / "assets" / (entry + ".scene"))
                  ? ""
                  : Format("content/scenes/{0}.scene, which is not there", entry);
+    if (kind.starts_with("art/") && kind.ends_with("/{0}") && !entry.ends_with(".png"))
+      return Format("{0}, which is built as {1}: write that", entry,
+                    Build::Path(entry).replace_extension(".png").string());
     if (kind.find('/') != kind.npos) return DescribeMissingFile(Format(kind, entry));
     if (kind.find('{') != kind.npos) {
       const std::string value = Format(kind, entry);
