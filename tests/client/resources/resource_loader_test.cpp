@@ -169,7 +169,7 @@ TEST(LocalTextureCache, KeepsLoadedPicturesUntilItIsCleared) {
   EXPECT_TRUE(cache.LoadDefaultHeadIcon(2));
   EXPECT_FALSE(cache.LoadDefaultHeadIcon(3));
 
-  const std::string file = Device::persistentPath + "/head";
+  const std::string file = Device::persistentPath + "/head.png";
   EXPECT_FALSE(cache.LoadLocalImage(file, "sum"));
   Files::Write(file, "half a picture");
   EXPECT_FALSE(cache.LoadLocalImage(file, "sum"));
