@@ -169,6 +169,16 @@ function cases.listsAreFilledInPlace()
   assert(pars[2] == 'answer')
 end
 
+function cases.listsOfManagers()
+  local friends, babies = SocialSystemMgr.Ins, BabyManager.Instance
+  local someone, saved = Qm.FriendInfo { usersn = 7 }, babies:GetSavedItems(7)
+  table.insert(friends:SearchList(), someone)
+  assert(table.remove(friends.searchList) == someone)
+  table.insert(saved, 5)
+  babies:AppReset {}
+  assert(#saved == 0 and saved == babies:GetSavedItems(7))
+end
+
 function cases.enumerations()
   local data = RoleData()
   data.Avatar[2], data.Avatar[12] = 7, 8
