@@ -128,6 +128,13 @@ struct GuideJourney : AtKaraoke {
 
 }  // namespace
 
+TEST_F(GuideJourney, AScriptMayEndAStep) {
+  WaitForTheGuide();
+  const int step = CurrentStep();
+  Lua("Raise(MsgHandle.MH_Guide, MsgAction.MA_GuideNext, 5)");
+  EXPECT_NE(CurrentStep(), step);
+}
+
 TEST_F(GuideJourney, CanBeFinishedByDancing) {
   FollowToTheLesson();
   EXPECT_FALSE(Sees("GuideMaskWindow")) << "the lesson can be left";

@@ -2,14 +2,11 @@
 
 Box = {}
 
--- Box.Tell(text), or Box.Tell(title, text). A text may be a number.
-function Box.Tell(...)
-  local texts = { ... }
-  for i, text in ipairs(texts) do
-    if type(text) == 'number' then texts[i] = tostring(math.tointeger(text) or text) end
-  end
-  Qm.UIManager.OpenWindow('MessageBoxWindow', texts)
-end
+-- Numbers are texts here, too.
+local function words(text) return type(text) == 'number' and tostring(math.tointeger(text) or text) or text end
+
+-- Box.Tell(text), or Box.Tell(title, text)
+function Box.Tell(title, text) Qm.UIManager.OpenWindow('MessageBoxWindow', { words(title), words(text) }) end
 
 -- `deed` is the button's word in place of OK, in coral, if something would be lost. False if another box is open.
 function Box.Ask(title, question, yes, no, deed)
@@ -17,7 +14,7 @@ function Box.Ask(title, question, yes, no, deed)
     local step = agrees and yes or not agrees and no
     if step then step() end
   end
-  return Qm.UIManager.OpenWindow('MessageBoxWindow', { title, question, answer, deed })
+  return Qm.UIManager.OpenWindow('MessageBoxWindow', { words(title), words(question), answer, deed })
 end
 
 -- Shows a text that disappears by itself: Hint 'looks_nothing', or Hint('bag_room_made', 5)
