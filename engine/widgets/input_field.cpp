@@ -230,7 +230,8 @@ void InputField::ReplaceSelection(std::string_view typed) {
       CutAtGrapheme(RemoveForbidden(before + std::string(typed)),  // an accent may combine with `before`
                     limit - std::min(limit, Utf16Length(after)));
   if ((written == before || Utf16Length(written) < Utf16Length(before)) && !typed.empty()) return;
-  caret = anchor = to;
+  const bool combines = !RemoveForbidden(written + after).ends_with(after);  // `after` begins with an accent
+  caret = anchor = combines ? static_cast<int>(Utf16Length(written)) : to;
   SetValue(written + after);  // moves both to the end of `written`
 }
 
