@@ -17,7 +17,7 @@ Client::Client() : tcpClient(new Qm::TCPClient) {}
 
 Client::~Client() {
   if (!tcpClient) return;
-  RunGuarded("the end of the line", [this] { tcpClient->Close(); });
+  reflect::RunWithoutScripts("the end of the line", [this] { tcpClient->Close(); });
   DestroyNow(tcpClient.get());
 }
 

@@ -3,7 +3,9 @@
 #include "client/net/client.hpp"
 
 Ears::Ears() = default;
-Ears::~Ears() = default;
+Ears::~Ears() {
+  reflect::RunWithoutScripts("the end of the ears", [this] { StopListening(); });
+}
 
 void Ears::Listen(Qm::PacketID id1, Qm::PacketID2 id2, Qm::HandleMsgCallback handler) {
   // Registers first, since that may clear `messages`.

@@ -8,7 +8,7 @@ RECORD(UDPClient);
 METHODS(UDPClient, Send);  // callable from any thread
 
 UDPClient::~UDPClient() {
-  RunGuarded("the end of a voice line", [this] { StopReceive(); });
+  reflect::RunWithoutScripts("the end of a voice line", [this] { StopReceive(); });
 }
 
 void UDPClient::StartReceive(const std::string& ip, int port, ReceiveCallBack onReceive,

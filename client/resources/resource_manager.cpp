@@ -50,7 +50,7 @@ ResourceManager::ResourceManager() {
 }
 
 ResourceManager::~ResourceManager() {
-  RunGuarded("the end of the downloads", Qm::Downloader::DropAll);
+  reflect::RunWithoutScripts("the end of the downloads", Qm::Downloader::DropAll);
   Assets::RemoveSource("bundles");
   Assets::WhenLoaded(nullptr);
 }

@@ -77,7 +77,7 @@ std::string PathInData(const std::string& name) { return Device::persistentPath 
 
 SelfUpdateManager::SelfUpdateManager() = default;
 SelfUpdateManager::~SelfUpdateManager() {
-  RunGuarded("the end of an update", [this] {
+  reflect::RunWithoutScripts("the end of an update", [this] {
     if (_currentDownloader) _currentDownloader->Dispose();
   });
   StopSavingList();

@@ -28,6 +28,11 @@ class Callback<R(A...)> {
   template <class F>
     requires(std::is_invocable_r_v<R, F&, A...> && !std::is_same_v<std::remove_cvref_t<F>, Callback>)
   Callback(F function) : free(std::make_shared<Function>(std::move(function))) {}
+  // For a lambda that captures `this`.
+  template <class F>
+    requires std::is_invocable_r_v<R, F&, A...>
+  Callback(Object* owner, F function)
+      : target(owner), free(std::make_shared<Function>(std::move(function))) {}
   Callback(std::shared_ptr<ScriptFunction> function)
       : free(function ? std::make_shared<Function>([function](A... a) -> R {
           const Value list[sizeof...(A) + 1] = {Value(std::remove_cvref_t<A>(a))...};
@@ -37,7 +42,7 @@ class Callback<R(A...)> {
                       : nullptr),
         script(function.get()) {}
 
-  explicit operator bool() const { return free || target; }
+  explicit operator bool() const { return target || (free && !target.handle()); }
   bool operator==(const Callback& other) const {
     if (script || other.script) return script == other.script;
     return target == other.target && method == other.method && free == other.free;
@@ -45,11 +50,13 @@ class Callback<R(A...)> {
   bool Targets(const Object* object) const { return object && target.handle() == object->handle; }
 
   R operator()(A... a) const {
+    Object* const object = target.get();
+    if (!object && target.handle()) return R();
     if (free) {
       auto running = free;  // the call may reset `free`
       return (*running)(std::forward<A>(a)...);
     }
-    if (Object* object = target.get()) return (object->*method)(std::forward<A>(a)...);
+    if (object) return (object->*method)(std::forward<A>(a)...);
     return R();
   }
 

@@ -1,11 +1,14 @@
 // Calls by name and from scripts: picks the overload, checks and converts arguments, returns results.
 #include <stdexcept>
 
+#include "engine/base/log.hpp"
 #include "engine/base/reflect.hpp"
 
 namespace reflect {
 
 namespace {
+
+thread_local bool ignoresReplacements = false;
 
 bool IsNumber(const Type& type) { return type.kind == Kind::Int || type.kind == Kind::Float; }
 bool IsDistinctEnum(const Type& type) { return type.isEnum && reflect::IsDistinctEnum(*type.id); }
@@ -188,7 +191,15 @@ void Method::RunBody(Object* self, void** arguments, void* result) const {
   body(self, arguments, result);
 }
 
-bool Method::ShouldRunReplacement() const { return std::exchange(calledBody, nullptr) != this; }
+bool Method::ShouldRunReplacement() const {
+  return std::exchange(calledBody, nullptr) != this && !ignoresReplacements;
+}
+
+void RunWithoutScripts(std::string_view place, const std::function<void()>& call) {
+  const bool before = std::exchange(ignoresReplacements, true);
+  RunGuarded(place, call);
+  ignoresReplacements = before;
+}
 
 Value Method::Call(Object* self, const Value* values, std::size_t given, std::vector<Value>* results,
                    const ReplacedCall* from) const {
@@ -212,7 +223,10 @@ Value Method::Call(Object* self, const Value* values, std::size_t given, std::ve
   }
   const Type& resultType = *types[0];
   void* result = resultType.size ? frame.Room(resultType) : nullptr;
-  from ? RunBody(self, frame.places, result) : body(self, frame.places, result);
+  {
+    const ChangesOf client(nullptr);
+    from ? RunBody(self, frame.places, result) : body(self, frame.places, result);
+  }
   Value value = result ? resultType.load(result) : Value();
   if (result && resultType.destroy) resultType.destroy(result);
   if (self && resultType.out && IsChangedInPlace(resultType)) value.owner = self->handle;

@@ -257,6 +257,9 @@ constexpr Object* (*SingletonGetter())() {
 
 Routine ScriptRoutine(std::shared_ptr<ScriptFunction> steps);  // `steps` may call `wait(seconds)`
 
+// RunGuarded for destructors: calls no replacements, since scripts could reach members that are gone.
+void RunWithoutScripts(std::string_view place, const std::function<void()>& call);
+
 }  // namespace reflect
 
 // A Value holds an unstarted routine, and can be read only once.

@@ -19,6 +19,18 @@ std::uint64_t lastOrder = 0;
 std::unordered_map<std::uint32_t, std::vector<RoutineHandle>> byOwner;
 RoutineHandle current;
 
+Routine::Frame FrameAt(std::coroutine_handle<> frame) {
+  return Routine::Frame::from_address(frame.address());
+}
+
+// Returns the outermost routine whose object is gone, from `frame` outwards; null if there is none.
+Routine::Frame OutermostOrphan(Routine::Frame frame) {
+  Routine::Frame found;
+  for (; frame; frame = FrameAt(frame.promise().parent))
+    if (frame.promise().HasLostObject()) found = frame;
+  return found;
+}
+
 }  // namespace
 
 void Routine::await_suspend(Frame parent) {
@@ -111,11 +123,13 @@ void Routines::Step(const RoutineHandle& handle) {
   RoutineHandle before = std::exchange(current, run);
   run->running = true;
   for (;;) {  // a loop, not recursion, to save stack
-    auto frame = Routine::Frame::from_address(run->innermost.address());
-    frame.resume();
+    const auto innermost = Routine::Frame::from_address(run->innermost.address());
+    const auto orphan = OutermostOrphan(innermost);
+    const auto frame = orphan ? orphan : innermost;
+    if (!orphan) frame.resume();
     if (run->stopped) break;
-    if (run->innermost != frame) continue;  // awaits another routine: runs its first step
-    if (!frame.done()) break;               // awaits a frame or time
+    if (!orphan && run->innermost != frame) continue;  // awaits another routine: runs its first step
+    if (!orphan && !frame.done()) break;               // awaits a frame or time
     if (auto parent = frame.promise().parent) {
       run->innermost = parent;
       continue;

@@ -1,7 +1,7 @@
 #pragma once
 // Routines are coroutines that wait between steps: `co_await NextFrame()`, `Seconds(0.5)`, `EndOfFrame()`,
 // `FixedStep()`, `Until(test)`, or another routine. The first step runs inside the call that starts it; a
-// routine ends with its owner.
+// routine ends with its owner, and with the object whose method it is. Then a routine that awaits it goes on.
 #include <coroutine>
 #include <exception>
 #include <functional>
@@ -42,6 +42,12 @@ class [[nodiscard]] Routine {
     std::coroutine_handle<> parent;
     std::exception_ptr error;
     const void* bodyOf = std::exchange(calledBody, nullptr);  // method whose own body runs, if replaced
+    const Handle self;                                        // the object whose method this is, if any
+    promise_type() = default;
+    template <class Self, class... A>
+      requires std::is_base_of_v<Object, Self>
+    explicit promise_type(const Self& self, const A&...) : self(self.Object::handle) {}
+    bool HasLostObject() const { return self && !Handle::Find(self); }
     Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
     std::suspend_always initial_suspend() noexcept { return {}; }
     std::suspend_always final_suspend() noexcept { return {}; }

@@ -187,7 +187,9 @@ std::shared_ptr<void> ToShared(const Value& v, const std::type_info& target) {
     return share;
   }
   if (v.type->kind == Kind::Record && *v.type->target != target) return UpcastRecord(v, target);
-  return ToBox(v, target);
+  auto& box = ToBox(v, target);
+  // An object's own list ends with the object, so it is copied.
+  return v.owner ? v.type->load(box.get()).box : box;
 }
 
 Value TypeOf<Args>::Load(const void* p) {
@@ -206,11 +208,16 @@ Args TypeOf<Args>::Get(const Value& v) {
 const ListOps TypeOf<Args>::ops{
     [](const void* p) { return static_cast<const Args*>(p)->size(); },
     [](const void* p, std::size_t i) { return (*static_cast<const Args*>(p))[i]; },
-    [](void* p, std::size_t i, const Value& v) { (*static_cast<Args*>(p))[i] = v; },
-    [](void* p, const Value& v) { static_cast<Args*>(p)->Add(v); },
+    [](void* p, std::size_t i, const Value& v) { ReplaceValue((*static_cast<Args*>(p))[i], Value(v)); },
+    [](void* p, const Value& v) {
+      auto& values = static_cast<Args*>(p)->All();
+      if (changedByScript && values.size() == values.capacity()) KeepOld(values);
+      static_cast<Args*>(p)->Add(v);
+    },
     [](void* p, std::size_t i) {
       auto& values = *static_cast<Args*>(p)->values;
       static_cast<void>(values.at(i));
+      if (changedByScript) KeepOld(values);
       values.erase(values.begin() + static_cast<std::ptrdiff_t>(i));
     }};
 

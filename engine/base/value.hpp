@@ -16,6 +16,7 @@
 #include "engine/base/math.hpp"
 #include "engine/base/names.hpp"
 #include "engine/base/object.hpp"
+#include "engine/base/script_changes.hpp"
 #include "engine/base/text.hpp"
 
 class Value;
@@ -238,10 +239,21 @@ struct ListOf {
   static constexpr ListOps ops{
       [](const void* p) { return Of(p).size(); },
       [](const void* p, std::size_t i) { return Value(static_cast<Item>(Of(p).at(i))); },
-      [](void* p, std::size_t i, const Value& v) { Of(p).at(i) = ToEntry<Item>(v); },
-      [](void* p, const Value& v) { Of(p).push_back(ToEntry<Item>(v)); },
+      [](void* p, std::size_t i, const Value& v) {
+        auto item = ToEntry<Item>(v);  // first, since a table's metamethod may change the list
+        if constexpr (isNumber<Item>)
+          Of(p).at(i) = item;
+        else
+          ReplaceValue<Item>(Of(p).at(i), std::move(item));
+      },
+      [](void* p, const Value& v) {
+        auto item = ToEntry<Item>(v);
+        if (changedByScript && Of(p).size() == Of(p).capacity()) KeepOld(Of(p));
+        Of(p).push_back(std::move(item));
+      },
       [](void* p, std::size_t i) {
         static_cast<void>(Of(p).at(i));
+        if (changedByScript) KeepOld(Of(p));
         Of(p).erase(Of(p).begin() + static_cast<std::ptrdiff_t>(i));
       },
       &TypeOf<Item>::type};
@@ -259,8 +271,8 @@ struct MapOf {
         auto found = Of(p).find(key.To<Key>());
         return found == Of(p).end() ? Value() : Value(found->second);
       },
-      [](void* p, const Value& key, const Value& v) { Of(p).insert_or_assign(key.To<Key>(), v.To<Item>()); },
-      [](void* p, const Value& key) { Of(p).erase(key.To<Key>()); },
+      [](void* p, const Value& key, const Value& v) { SetMapEntry(Of(p), key.To<Key>(), v.To<Item>()); },
+      [](void* p, const Value& key) { RemoveMapEntry(Of(p), key.To<Key>()); },
       [](const void* p) {
         std::vector<Value> keys;
         for (const auto& entry : Of(p)) keys.emplace_back(entry.first);
@@ -366,7 +378,7 @@ struct TypeOf {
   }
   static void Make(void* p, const Value& v) { new (p) T(Get(v)); }
   static void Destroy(void* p) { static_cast<T*>(p)->~T(); }
-  static void Assign(void* p, const Value& v) { *static_cast<T*>(p) = Get(v); }
+  static void Assign(void* p, const Value& v) { ReplaceValue<T>(*static_cast<T*>(p), Get(v)); }
   static constexpr Type type{KindOf<T>(),
                              false,
                              sizeof(T),
@@ -429,7 +441,7 @@ struct TypeOf<std::shared_ptr<T>> {
   }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
-  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static void Assign(void* p, const Value& v) { ReplaceValue<P>(*static_cast<P*>(p), Get(v)); }
   static constexpr Type type{isList<Plain>  ? Kind::List
                              : isMap<Plain> ? Kind::Map
                                             : Kind::Record,
@@ -459,7 +471,7 @@ struct TypeOf<std::optional<T>> {
   static P Get(const Value& v) { return v.IsNone() ? P() : P(TypeOf<T>::Get(v)); }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
-  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static void Assign(void* p, const Value& v) { ReplaceValue<P>(*static_cast<P*>(p), Get(v)); }
   static constexpr Type type{.kind = isList<T> || isMap<T> ? Kind::Other : TypeOf<T>::type.kind,
                              .size = sizeof(P),
                              .id = &typeid(T),
@@ -489,7 +501,7 @@ struct TypeOf<std::shared_ptr<ScriptTable>> {
   }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
-  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static void Assign(void* p, const Value& v) { ReplaceValue<P>(*static_cast<P*>(p), Get(v)); }
   static constexpr Type type{Kind::Table, false, sizeof(P), &typeid(P), &Load, &Make, &Destroy, &Assign};
 };
 template <>
@@ -499,7 +511,7 @@ struct TypeOf<std::shared_ptr<ScriptFunction>> {
   static P Get(const Value& v) { return ToFunction(v); }
   static void Make(void* p, const Value& v) { new (p) P(Get(v)); }
   static void Destroy(void* p) { static_cast<P*>(p)->~P(); }
-  static void Assign(void* p, const Value& v) { *static_cast<P*>(p) = Get(v); }
+  static void Assign(void* p, const Value& v) { ReplaceValue<P>(*static_cast<P*>(p), Get(v)); }
   static constexpr Type type{Kind::Function, false, sizeof(P), &typeid(P), &Load, &Make, &Destroy, &Assign};
 };
 
@@ -510,7 +522,7 @@ struct TypeOf<Value> {
   static Value Get(const Value& v) { return v; }
   static void Make(void* p, const Value& v) { new (p) Value(v); }
   static void Destroy(void* p) { static_cast<Value*>(p)->~Value(); }
-  static void Assign(void* p, const Value& v) { *static_cast<Value*>(p) = v; }
+  static void Assign(void* p, const Value& v) { ReplaceValue(*static_cast<Value*>(p), Value(v)); }
   static constexpr Type type{Kind::Other, false, sizeof(Value), &typeid(Value),
                              &Load,       &Make, &Destroy,      &Assign};
 };

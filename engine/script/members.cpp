@@ -3,7 +3,6 @@
 
 #include "engine/base/made_objects.hpp"
 #include "engine/base/plain_records.hpp"
-#include "engine/base/release_later.hpp"
 #include "engine/script/lua.hpp"
 
 using reflect::ClassInfo;
@@ -170,14 +169,12 @@ void Assign(const Field& field, void* object, const Value& value) {
   void* place = field.In(object);
   if (value.IsNone() && field.IsRequired() && !field.type->load(place).IsNone())
     throw std::runtime_error("`" + std::string(field.name) + "` cannot be emptied");
-  const bool isShared = field.type->target && field.type->kind != Kind::Object;
-  Value before = isShared ? field.type->load(place) : Value();
+  const reflect::ScriptWrites now;
   try {
     field.type->assign(place, value);
   } catch (const std::exception& error) {
     throw std::runtime_error("`" + std::string(field.name) + "`: " + error.what());
   }
-  if (before.box.use_count() == 1) ReleaseLater(before);  // one of its methods may be running
 }
 
 void ReportUnknownName(const ClassInfo& info, const std::string& name) {
@@ -315,10 +312,12 @@ int NewIndex(lua_State* l) {
   auto& boxed = ToBoxed(l, 1);
   const reflect::Type& type = *boxed.value.type;
   if (type.kind == Kind::List) {
+    const reflect::ScriptWrites now;
     reflect::SetEntry(boxed.value, static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1), Get(l, 3));
     return 0;
   }
   if (type.kind == Kind::Map) {
+    const reflect::ScriptWrites now;
     if (lua_isnil(l, 3))
       type.map->remove(boxed.value.Place(), Get(l, 2));
     else
@@ -474,12 +473,14 @@ int Calculate(lua_State* l) {  // uses the numbers of distinct enumeration membe
 int AddToList(lua_State* l) {
   const Value& list = ToBoxed(l, 1).value;
   if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  const reflect::ScriptWrites now;
   list.type->list->add(list.Place(), Get(l, 2));
   return 0;
 }
 int RemoveFromList(lua_State* l) {
   const Value& list = ToBoxed(l, 1).value;
   if (!list.type->list) throw std::runtime_error(list.Text() + " is no list");
+  const reflect::ScriptWrites now;
   if (list.type->list->removeItem) return list.type->list->removeItem(list.Place(), Get(l, 2)), 0;
   list.type->list->remove(list.Place(), static_cast<std::size_t>(luaL_checkinteger(l, 2) - 1));
   return 0;

@@ -278,6 +278,7 @@ struct Thread {  // a script function that runs as a routine
   std::optional<Value> Resume(int arguments = 0) {
     std::optional<RunningReplacement> replacing;
     if (replaced) replacing.emplace(*replaced);
+    const reflect::ScriptRun now;
     int results = 0;
     int status = lua_resume(state, L, arguments, &results);
     if (status != LUA_OK && status != LUA_YIELD) Throw(state);

@@ -146,6 +146,7 @@ void Throw(lua_State* l) {
 }
 
 void Call(lua_State* l, int arguments, int results) {
+  const reflect::ScriptRun now;
   if (lua_pcall(l, arguments, results, 0) != LUA_OK) Throw(l);
 }
 

@@ -420,7 +420,16 @@ TEST_F(ScriptRules, LookUpsThatMustReturnARecordNeverReturnNil) {
       }
 }
 
-// Destructors also run script code, where an error would end the client.
+TEST_F(ScriptRules, ADestructorEndsItsListenersWithoutScripts) {  // they could reach members that are gone
+  struct Listener : Ears {
+    using Ears::Listen;
+  };
+  RunScript("function Qm.MsgDispatcher:Unregister() ended = true end");
+  std::make_unique<Listener>()->Listen(Qm::PacketID{}, Qm::PacketID2{}, [](const Bytes&) {});
+  EXPECT_TRUE(Script::Global("ended").IsNone());
+}
+
+// A subscription that ends by itself runs scripts, where an error would end the client.
 TEST_F(ScriptRules, AListenerIsRemovedThoughAScriptFails) {
   ExpectErrors("late");
   RunScript("function Qm.MsgDispatcher:Unregister() error 'late' end");

@@ -70,7 +70,7 @@ ChatManager::ChatManager()
 }
 
 ChatManager::~ChatManager() {
-  RunGuarded("the end of the chat", [this] { FlushLog(); });
+  reflect::RunWithoutScripts("the end of the chat", [this] { FlushLog(); });
 }
 
 void ChatManager::Reset() {

@@ -21,7 +21,7 @@ Room::Room() { Init(); }
 Room::Room(std::shared_ptr<Qm::PacketRoomInfo> info, std::vector<std::shared_ptr<Slot>> players)
     : RoomInfo(std::move(info)), Players(std::move(players)) {}
 Room::~Room() {
-  RunGuarded("the end of a room", [this] { CloseVoiceLink(); });
+  reflect::RunWithoutScripts("the end of a room", [this] { CloseVoiceLink(); });
 }
 
 void Room::SetCurrentRoom(std::shared_ptr<Room> room) {

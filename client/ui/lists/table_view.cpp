@@ -72,6 +72,10 @@ Maybe<ScrollList> ScrollList::Of(const ScrollView& view) {
   return own ? own->list.get() : nullptr;
 }
 
+ScrollList::~ScrollList() {
+  reflect::RunWithoutScripts("the end of a list", [this] { Destroy(); });
+}
+
 void ScrollList::Destroy() {
   RunGuarded("the end of a list", [this] {
     if (auto* ticking = host.get()) ticking->DettachUpdate({this, &ScrollList::CheckAllChatState});

@@ -50,7 +50,7 @@ class ScrollList : public Object {
   // InitOn with each part given. Without a host, rows change only with the data.
   void Init(ScrollView* scrollview, Widget* board, Widget* element, Object* host = nullptr);
   static Maybe<ScrollList> Of(const ScrollView& view);  // the list on `view`
-  ~ScrollList() override { Destroy(); }
+  ~ScrollList() override;
 
   MethodCallback1 enterbottomdownEvent;  // raised at the last row: once per data set and movement
 

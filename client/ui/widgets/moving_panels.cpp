@@ -72,7 +72,7 @@ MoveInterface::MoveInterface(Node* panel, ChatInfo::ChatWindowUpdate* host)
 }
 
 MoveInterface::~MoveInterface() {
-  RunGuarded("the end of a moving panel", [this] {
+  reflect::RunWithoutScripts("the end of a moving panel", [this] {
     if (auto* ticking = host.get()) ticking->DettachUpdate({&mover, &MoveHelper::update});
   });
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/base/callback.hpp"
 #include "engine/base/reflect.hpp"
 
 struct ReflectTestRow {
@@ -69,5 +70,59 @@ TEST(Routine, StepsFrameByFrameAndEndsWithItsOwner) {
   Routines::Start(slot, slot->Steps(1), "Steps");
   DestroyNow(slot);
   Routines::Resume(Routines::Wait::Frame);
+  FinishDestroyed();
+}
+
+namespace {
+
+struct RoutineTestLamp : Object {
+  Routine Blink() {
+    co_await NextFrame();
+    ++blinks;
+  }
+  Routine Wait() {
+    co_await Until([this] { return ++blinks > 9; });
+  }
+  static inline int blinks = 0;
+};
+
+Routine AwaitBoth(Ref<RoutineTestLamp> lamp, std::shared_ptr<int> stepsDone) {
+  co_await lamp->Blink();
+  ++*stepsDone;
+  if (lamp) co_await lamp->Wait();
+  ++*stepsDone;
+}
+
+}  // namespace
+
+TEST(Routine, EndsWithTheObjectWhoseMethodItIsAndItsCallerGoesOn) {
+  for (const int before : {0, 1}) {
+    auto *lamp = new RoutineTestLamp, *other = new RoutineTestLamp;
+    const auto stepsDone = std::make_shared<int>();
+    Routines::Start(other, lamp->Blink());
+    Routines::Start(other, AwaitBoth(lamp, stepsDone));
+    for (int i = 0; i < before; ++i) Routines::Resume(Routines::Wait::Frame);
+    EXPECT_EQ(*stepsDone, before);
+    DestroyNow(lamp);
+    FinishDestroyed();
+    RoutineTestLamp::blinks = 0;
+    Routines::Resume(Routines::Wait::Frame);
+    EXPECT_EQ(RoutineTestLamp::blinks, 0);
+    EXPECT_EQ(*stepsDone, 2) << "the caller goes on";
+    DestroyNow(other);
+    FinishDestroyed();
+  }
+}
+
+TEST(Callback, OfALambdaEndsWithTheObjectThatItBelongsTo) {
+  auto* slot = new ReflectTestSlot;
+  int calls = 0;
+  const Callback<void(int)> add{slot, [&](int by) { calls += by; }};
+  add(2);
+  EXPECT_TRUE(add);
+  DestroyNow(slot);
+  add(2);
+  EXPECT_EQ(calls, 2);
+  EXPECT_FALSE(add);
   FinishDestroyed();
 }

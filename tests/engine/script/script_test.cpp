@@ -86,6 +86,7 @@ class ScriptTestWindow : public Component {
   static std::string Text(int id);
   static void Fill(std::vector<int>& list);
   void Tick();
+  int AddUp();
   Routine Steps();
   void SetTitle(std::string text) { title = text + "!"; }
   std::vector<int>& Ids() { return ids; }
@@ -99,11 +100,14 @@ class ScriptTestWindow : public Component {
   std::shared_ptr<ScriptTestRow> row = std::make_shared<ScriptTestRow>(), spare = row;
   std::shared_ptr<ScriptTestLamp> lamp = std::make_shared<ScriptTestLamp>();
   std::vector<std::shared_ptr<ScriptTestRow>> rows;
+  std::map<int, std::shared_ptr<ScriptTestRow>> numbered;
+  std::shared_ptr<std::vector<int>> shared;
   Ref<Node> friendly;
   ScriptTestPart part = ScriptTestPart::Hair;
 };
 CLASS(ScriptTestWindow, Component);
-FIELDS(ScriptTestWindow, made, n, title, ids, names, row, spare, rows, friendly, part, lamp);
+FIELDS(ScriptTestWindow, made, n, title, ids, names, row, spare, rows, numbered, shared, friendly, part,
+       lamp);
 MAY_BE_NONE(ScriptTestWindow, spare);
 METHODS(ScriptTestWindow, SetTitle, Ids, Names, FixedIds);
 
@@ -125,6 +129,18 @@ void ScriptTestWindow::Fill(std::vector<int>& list) {
   list.push_back(1);
 }
 void ScriptTestWindow::Tick() { SCRIPTED(ScriptTestWindow, Tick); }
+int ScriptTestWindow::AddUp() {  // calls a script while it walks over its lists
+  int sum = 0;
+  for (auto& each : rows) {
+    Tick();
+    sum += each->id;
+  }
+  for (auto& [number, each] : numbered) {
+    Tick();
+    sum += each->id;
+  }
+  return sum;
+}
 Routine ScriptTestWindow::Steps() {
   SCRIPTED_ROUTINE(ScriptTestWindow, Steps);
   n = 100;
@@ -515,6 +531,73 @@ TEST_F(ScriptTest, AReplacedObjectLivesUntilTheFrameEnds) {
   EXPECT_TRUE(before);
   World::Frame(0.01);
   EXPECT_FALSE(before);
+}
+
+TEST_F(ScriptTest, TheClientWalksOnOverListsThatAScriptChanges) {
+  const struct {
+    int at;  // the entry at which the client calls the script: 0 to 2 in `rows`, 3 to 5 in `numbered`
+    const char* change;
+    int sum;
+  } kCases[] = {{0, "self.rows, self.numbered = {}, {}", 7},
+                {0, "self.rows:Remove(1)", 77},
+                {2, "self.rows:Remove(3) self.rows:Remove(1)", 77},
+                {0, "self.rows[1] = ScriptTestRow{ id = 9 }", 85},
+                {1, "for i = 1, 50 do self.rows:Add(ScriptTestRow()) end", 77},
+                {3, "self.numbered[1] = nil", 77},
+                {4, "self.numbered = { [7] = ScriptTestRow() }", 77}};
+  for (const auto& [at, change, sum] : kCases) {
+    SCOPED_TRACE(change);
+    window->rows.clear();
+    window->numbered.clear();
+    for (int id : {1, 2, 4}) {
+      window->rows.push_back(std::make_shared<ScriptTestRow>(ScriptTestRow{{}, id}));
+      window->numbered[id] = std::make_shared<ScriptTestRow>(ScriptTestRow{{}, id * 10});
+    }
+    Script::SetGlobal("left", at);
+    RunScript(Format("function ScriptTestWindow:Tick() if left == 0 then {0} end left = left - 1 end", change)
+                  .c_str());
+    EXPECT_EQ(window->AddUp(), sum);
+    World::Frame(0.01);
+  }
+}
+
+TEST_F(ScriptTest, AScriptMayChangeParametersWhileTheClientReadsThem) {
+  std::vector<int> found;
+  Script::SetGlobal("pars", Args{1, 2});
+  Script::SetGlobal("read", Callback<void(Args)>([&](Args all) { found = all.Get<std::vector<int>>(0); }));
+  RunScript(R"(pars[1] = setmetatable({ 1, nil, 3 }, { __index = function()
+          pars[1] = 0
+          for i = 1, 50 do pars:Add(i) end
+          collectgarbage()
+          return 2
+        end })
+        collectgarbage()
+        read(pars))");
+  EXPECT_EQ(found, (std::vector<int>{1, 2, 3}));
+}
+
+TEST_F(ScriptTest, AScriptsLoopThatReplacesValuesFillsNoMemory) {
+  std::vector<std::weak_ptr<ScriptTestRow>> made;
+  Script::SetGlobal("note",
+                    Callback<void(std::shared_ptr<ScriptTestRow>)>([&](auto row) { made.push_back(row); }));
+  RunScript(R"(for i = 1, 100 do
+          local row = ScriptTestRow()
+          note(row)
+          window.row, window.rows, window.numbered[1] = row, { row }, row
+          window.rows:Add(row) window.rows:Remove(1)
+          window.numbered[2] = row window.numbered[2] = nil
+          row = nil
+          collectgarbage()
+        end)");
+  EXPECT_LT(std::ranges::count_if(made, [](auto& row) { return !row.expired(); }), 5);
+}
+
+TEST_F(ScriptTest, AnObjectsListIsCopiedForAnotherObject) {
+  auto* other = (new Node("other"))->Add<ScriptTestWindow>();
+  Script::SetGlobal("other", Value(other));
+  RunScript("other.shared = window.ids window.ids:Add(5) destroy(window)");
+  World::Frame(0.01);
+  EXPECT_EQ(*other->shared, (std::vector<int>{3, 4}));
 }
 
 TEST_F(ScriptTest, ValuesAddedByScriptsAreFreedWithTheirObject) {
