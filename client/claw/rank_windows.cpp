@@ -52,10 +52,10 @@ void WaWaJiRankWindow::OnOpen(Args pars) {
   SCRIPTED(WaWaJiRankWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
   InitElement();
-  AskWhileOpen::Now(Root, [this] {
-    preRankType = {};
-    OnClickRankTypeSwitch();
-  });
+  AskWhileOpen::Now(Root, {this, [this] {
+                             preRankType = {};
+                             OnClickRankTypeSwitch();
+                           }});
 }
 
 void WaWaJiRankWindow::InitElement() {

@@ -145,14 +145,15 @@ void CoupleBoardWindow::ShowBabies() {
   const int call = ++babyCalls;
   for (std::size_t i = 0; i < count; ++i) {
     auto info = m_Data->babyinfo[i];
-    OptionalFiles::Fetch(parent, Baby::PathOf(info->evol), [=, this](bool isHere) {
+    const auto show = [=, this](bool isHere) {
       Baby* baby = isHere && parent->IsActive() && call == babyCalls
                        ? Baby::CreateBaby(std::make_shared<BabyData>(info), parent, true)
                        : nullptr;
       if (!baby) return;
       m_Babies.emplace_back(baby);
       baby->node->SetLocalPosition({i ? aside : -aside, 0, 0.1f});
-    });
+    };
+    OptionalFiles::Fetch(parent, Baby::PathOf(info->evol), {this, show});
   }
 }
 

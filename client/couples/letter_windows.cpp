@@ -235,7 +235,7 @@ void MyRecvLoveLetter::OnOpen(Args pars) {
   list = std::make_shared<TableView::TableScrollView<ElementLoveLetter>>(
       GetChild("Mask/Scroll View/Container/Element"));
   list->setProgressBar(GetChildComponent<ProgressBar>("Mask/Scroll Bar"));
-  list->KnowEntriesBy([this](int slot) { return letters.at(slot)->usersn; });
+  list->KnowEntriesBy({this, [this](int slot) { return letters.at(slot)->usersn; }});
   OnCloseClick1();
 }
 

@@ -136,12 +136,13 @@ void LoversTreeRank::OnOpen(Args pars) {
   tableScrollView =
       std::make_unique<TableView::TableScrollView<Element>>(GetChild(kView + "/Container/Element"));
   tableScrollView->setProgressBar(GetChildComponent<ProgressBar>("Container/BottomRight/Scroll Bar"));
-  AskWhileOpen::Now(Root, [this] {
-    _preid = -1;
-    LoversTreeMgr::Ins().SendCoupleRankListReq(Ranking().empty());
-    SetUI();
-    GetChild(kView + "/Container/no")->SetActive(false);  // the list has not arrived yet
-  });
+  AskWhileOpen::Now(Root,
+                    {this, [this] {
+                       _preid = -1;
+                       LoversTreeMgr::Ins().SendCoupleRankListReq(Ranking().empty());
+                       SetUI();
+                       GetChild(kView + "/Container/no")->SetActive(false);  // the list has not arrived yet
+                     }});
 }
 
 void LoversTreeRank::OnClose() {

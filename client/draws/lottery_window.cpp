@@ -109,9 +109,10 @@ void LotteryWindow::InitElement() {
   OnTap("Mask/Panel/BtnShop", {this, &LotteryWindow::OnClickLotteryShop});
   OnTap("Mask/TopLeft/Return", {this, &LotteryWindow::OnCloseWindow});
   EnableDrawButtons(KnowsPrizes() && !IsLotterying);
-  AskWhileOpen::EachDay(Root, [this] {
+  const auto request = [this] {
     if (!IsLotterying) RequestLotteryInfo();  // not during a draw: it would reveal the prize
-  });
+  };
+  AskWhileOpen::EachDay(Root, {this, request});
   TryOnSuit();
 }
 

@@ -86,7 +86,7 @@ class GuildIconWindow : public UIWindow {
       cell.m_Root->SetLocalPosition(original->LocalPosition() + Vector3(float(kAcross * (i % kInARow)),
                                                                         float(-kDown * (i / kInARow)), 0));
       cell.SetData(row);
-      cell.m_Root->Need<Button>()->onClick.Set([this, shown = &cell] { onIconInfoClicked(shown); });
+      cell.m_Root->Need<Button>()->onClick.Set({this, [this, shown = &cell] { onIconInfoClicked(shown); }});
     });
     if (!IsCreatingGuild()) return;
     const int chosen = pars.Get<int>(1, 0) + 1;

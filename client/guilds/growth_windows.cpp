@@ -175,7 +175,8 @@ class GuildGiftReviewWindow : public UIWindow {
              [this](GuildGiftReviewInfo& cell, const auto& entry) {
                cell.m_Root->name = Format("gift_{0}", entry.row->gift_level);
                cell.setup(entry.row);
-               cell.m_Root->Need<Button>()->onClick.Set([this, shown = &cell] { onGiftInfoClicked(shown); });
+               cell.m_Root->Need<Button>()->onClick.Set(
+                   {this, [this, shown = &cell] { onGiftInfoClicked(shown); }});
              });
     GetChildComponent<ScrollView>("Mask/Board/gift_list")->ResetPosition();
   }

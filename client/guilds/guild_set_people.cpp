@@ -108,13 +108,13 @@ int GuildSetWindow::memberSort(Person one, Person other) {
 void GuildSetWindow::showMembers() {
   SCRIPTED(GuildSetWindow, showMembers);
   Sort(members, [this](auto& one, auto& other) { return memberSort(one, other); });
-  FillRows(
-      GetChild(kMemberList + "/Grid/MemberInfo"), membersList, members,
-      [this](GuildSetMemberInfo& row, auto& member, int i) {
-        row.m_Root->name = Format("member_{0}", i);
-        row.SetData(member);
-        row.m_Root->Need<Button>()->onClick.Set([this, shown = &row] { OnBtnGuildMemberInfoClicked(shown); });
-      });
+  FillRows(GetChild(kMemberList + "/Grid/MemberInfo"), membersList, members,
+           [this](GuildSetMemberInfo& row, auto& member, int i) {
+             row.m_Root->name = Format("member_{0}", i);
+             row.SetData(member);
+             row.m_Root->Need<Button>()->onClick.Set(
+                 {this, [this, shown = &row] { OnBtnGuildMemberInfoClicked(shown); }});
+           });
 }
 
 void GuildSetWindow::OnBtnGuildMemberInfoClicked(GuildSetMemberInfo* row) {
@@ -215,7 +215,7 @@ void GuildSetWindow::setInvitationUserInfoCell(TableView::ElementBase* cell) {
   if (!row) row = std::make_unique<InvitationUserInfo>(root);
   root->name = Format("app_{0}", cell->slot);
   root->Need<Button>()->onClick.Set(
-      [this, root, info = row.get()] { OnBtnGuildApplicationInfoClicked(root, info); });
+      {this, [this, root, info = row.get()] { OnBtnGuildApplicationInfoClicked(root, info); }});
   row->SetData(GuildManager::Instance().candidates.at(static_cast<std::size_t>(cell->slot)));
 }
 

@@ -67,9 +67,8 @@ void GuildWindow::OnOpen(Args pars) {
       {FullPath(kSearch + "/Mask/btn_apply"), &GuildWindow::onBtnApplyClicked},
       {FullPath(kSearch + "/Mask/btn_search_cancel"), &GuildWindow::onBtnSearchCancelClicked}};
   for (auto& [path, handler] : buttons) OnTap(path, Callback<void()>(this, handler));
-  GetChildComponent<InputField>(FullPath(kSearch + "/Mask/input_guild_id"))->onSubmit.Set([this] {
-    SearchTypedGuild(false);
-  });
+  const auto search = [this] { SearchTypedGuild(false); };
+  GetChildComponent<InputField>(FullPath(kSearch + "/Mask/input_guild_id"))->onSubmit.Set({this, search});
   OnTap(FullPath("AllGuildActive/Bottom/btn_battle"),
         [] { UIManager::OpenWindow("DanceGameArenaStageWindow"); });
   for (auto* tab : kTabNames)
@@ -77,7 +76,7 @@ void GuildWindow::OnOpen(Args pars) {
   allGuildList.clear();
   guildsDict.clear();
   guildscrollview = std::make_shared<TableView::ScrollList>(GetChild(FullPath(kAllList + "/Grid/GuildInfo")));
-  guildscrollview->KnowEntriesBy([this](int slot) { return otherGuilds->at(slot)->guildid; });
+  guildscrollview->KnowEntriesBy({this, [this](int slot) { return otherGuilds->at(slot)->guildid; }});
   BindOwnGuild();
   checkPanel2Show();
   const bool isMember = GuildManager::Instance().SelfGuildId != 0;
@@ -222,7 +221,7 @@ int GuildWindow::guildSort(Guild one, Guild other) {
 void GuildWindow::showGuildList() {
   SCRIPTED(GuildWindow, showGuildList);
   if (!otherGuilds) return;
-  const TableView::ElementBase::Action fill = [this](TableView::ElementBase* cell) {
+  const auto show = [this](TableView::ElementBase* cell) {
     Node* root = cell->root.get();
     auto& row = guildsDict[root];
     if (!row) allGuildList.push_back(row = std::make_shared<GuildInfo>(root));
@@ -231,8 +230,9 @@ void GuildWindow::showGuildList() {
     row->SetData(otherGuilds->at(static_cast<std::size_t>(cell->slot)), rank);
     row->setActiveGO(row->Data->guildid == chosenGuild);
     row->showApplyBtn(!HasApplied(row->Data->guildid));
-    root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
+    root->Need<Button>()->onClick.Set({this, [this, root] { OnBtnGuildInfoClicked(root); }});
   };
+  const TableView::ElementBase::Action fill{this, show};
   const bool goesOn = std::ranges::count(*otherGuilds, chosenGuild, &GuildLiteInfo::guildid);
   guildscrollview->Refill(static_cast<int>(otherGuilds->size()), {fill}, goesOn);
   if (!GetChild(FullPath(kAllList))->IsActive()) return;
@@ -255,7 +255,7 @@ void GuildWindow::showMyAppList() {
              root->name = Format("app_guild_{0}", i + 1);
              row.SetData(guild, i + 1);
              row.showApplyBtn(false);
-             root->Need<Button>()->onClick.Set([this, root] { OnBtnGuildInfoClicked(root); });
+             root->Need<Button>()->onClick.Set({this, [this, root] { OnBtnGuildInfoClicked(root); }});
            });
   GetChildComponent<ScrollView>(FullPath(kAppliedList))->ResetPosition();
   GetChild(FullPath("AllGuildActive/Right/Empty"))->SetActive(otherAppliedGuilds.empty());

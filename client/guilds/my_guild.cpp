@@ -67,7 +67,7 @@ void GuildWindow::BindOwnGuild() {
   });
   memberscrollview =
       std::make_shared<TableView::ScrollList>(GetChild(FullPath(kList + "/Grid/GuildMemberInfo")));
-  memberscrollview->KnowEntriesBy([this](int slot) { return members->at(slot)->usersn; });
+  memberscrollview->KnowEntriesBy({this, [this](int slot) { return members->at(slot)->usersn; }});
   GetChild(FullPath(kButtons + "btn_examine_application/RedDot"))
       ->SetActive(RedDotManager::Instance().IsRedDot(REDPOINT::REDPOINT_GUILD));
 }
@@ -154,7 +154,8 @@ void GuildWindow::setMemberInfo(TableView::ElementBase* cell) {
   if (!row) row = std::make_unique<::GuildMemberInfo>(root);
   root->name = Format("member_{0}", cell->slot);
   row->SetData(members->at(static_cast<std::size_t>(cell->slot)));
-  root->Need<Button>()->onClick.Set([this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); });
+  root->Need<Button>()->onClick.Set(
+      {this, [this, shown = row.get()] { OnBtnGuildMemberInfoClicked(shown); }});
 }
 
 void GuildWindow::ShowArrows(const char* column, bool isSecond) {

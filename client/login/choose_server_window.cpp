@@ -74,9 +74,10 @@ void ChooseServerWindow::Build() {
     if (!isUsed) continue;
     for (const char* state : {"On/Label", "Off/Label"})
       tabs[i]->Need(state)->Need<Label>()->SetText(names[i]);
-    tabs[i]->Need<Toggle>()->onChange.Set([this, i] {
+    const auto show = [this, i] {
       if (Toggle::Current()->Value()) ShowPage(static_cast<int>(i));
-    });
+    };
+    tabs[i]->Need<Toggle>()->onChange.Set({this, show});
   }
   const int open = forYou.empty() && pages.size() > 1 ? 1 : 0;
   tabs[static_cast<std::size_t>(open)]->Need<Toggle>()->SetSilently(true);
@@ -113,9 +114,10 @@ void ChooseServerWindow::ShowPage(int page) {
     auto* toggle = card->Need<Toggle>();
     toggle->onChange.Clear();
     toggle->SetSilently(server->serverId == chosen);
-    toggle->onChange.Set([this, id = server->serverId] {
+    const auto choose = [this, id = server->serverId] {
       if (Toggle::Current()->Value()) Choose(id);
-    });
+    };
+    toggle->onChange.Set({this, choose});
   }
   Choose(chosen);
 }

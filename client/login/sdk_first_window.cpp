@@ -122,7 +122,7 @@ void SdkFirstWindow::OnChoose() {
 
 void SdkFirstWindow::OnChosen(int serverId) {
   SCRIPTED(SdkFirstWindow, OnChosen, serverId);
-  if (EnsureSignedIn([this, serverId] { OnChosen(serverId); })) StartWindow::OnChosen(serverId);
+  if (EnsureSignedIn({this, [this, serverId] { OnChosen(serverId); }})) StartWindow::OnChosen(serverId);
 }
 
 bool SdkFirstWindow::EnsureSignedIn(Callback<void()> tapped) {

@@ -143,7 +143,7 @@ void CommentAndHotLogWindow::FillCommentLogInfo(Node* go, std::shared_ptr<MediaC
                                             PenText::Read(info->content).words + "（" +
                                             GetTimeText(Age(*info)) + ")");
   go->Need("BtnDel")->Need<Button>()->onClick.Set(
-      [this, button = Ref<Node>(go->Need("BtnDel"))] { OnClickDelLog(button.get()); });
+      {this, [this, button = Ref<Node>(go->Need("BtnDel"))] { OnClickDelLog(button.get()); }});
 }
 
 void CommentAndHotLogWindow::FillHotLogInfo(Node* go, std::shared_ptr<MediaComment> info) {

@@ -186,7 +186,7 @@ MediaLogWindow::Log::Log(MediaLogWindow* window, const std::string& panel, MEDIA
   const auto element = window->GetChildComponent<Widget>(view + "/board/element");
   InitOn(element->node, window);
   setCellType(TableView::CellType::DiffHeight, steps.height);
-  KnowEntriesBy([this](int slot) { return At(slot)->id; });
+  KnowEntriesBy({this, [this](int slot) { return At(slot)->id; }});
   setProgressBar(window->GetChildComponent<ProgressBar>(panel + "/Scroll Bar"));
   measure = std::make_shared<CalcHeight>(element);
   enterbottomdownEvent = steps.atEnd;

@@ -42,13 +42,14 @@ void PetAvatarBoardWindow::ChangeAvatar(std::string model, int code) {
   itemCode = code;
   awaitedAnim.clear();
   bottomCenterTr->SetPosition(worldPos);
-  OptionalFiles::Fetch(Root.get(), Pet::PathOf(model), [this, model, code](bool isHere) {
+  const auto show = [this, model, code](bool isHere) {
     if (!isHere || code != itemCode || avatar) return;
     avatar = Pet::Load(model, code, roleTr.get())->node;
     avatar->SetLocalScale(Vector3(kScale));
     avatar->SetLocalPosition(kPlace);
     if (!awaitedAnim.empty()) playAnim(awaitedAnim);
-  });
+  };
+  OptionalFiles::Fetch(Root.get(), Pet::PathOf(model), {this, show});
 }
 
 void PetAvatarBoardWindow::OnDrag(Value delta) {

@@ -103,11 +103,11 @@ void MoneyExchangeWindow::OnOpen(Args pars) {
   GetChild("Today")->SetActive(pars.size() == 3);
   if (pars.size() != 3) return;
   GetChildComponent<Label>("Today/Face/Label")->SetText(pars.Get<std::string>(1));
-  OnTap("Today", [this, take = pars.Get<MethodCallback1>(2)] {
-    auto taken = take;  // closing the window destroys this listener
-    OnCancel();
-    taken();
-  });
+  OnTap("Today", {this, [this, take = pars.Get<MethodCallback1>(2)] {
+                    auto taken = take;  // closing the window destroys this listener
+                    OnCancel();
+                    taken();
+                  }});
 }
 
 void MoneyExchangeWindow::OnExchange() {

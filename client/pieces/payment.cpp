@@ -7,7 +7,7 @@
 void Payment::Await(UIWindow& window) {
   busy = PrefabManager::Load("UI/boxes/paying", window.Root.get());
   busy->SetActive(false);
-  window.RepeatAction(1, [this](int) { ShowWhenLate(); });
+  window.RepeatAction(1, {&window, [this](int) { ShowWhenLate(); }});
 }
 
 bool Payment::Ask(Qm::PacketID2 message, const std::function<void()>& send) {

@@ -51,8 +51,8 @@ void StandInGalleryWindow::OnOpen(Args pars) {
       if (Lower(name).ends_with(ending)) files.push_back(Files::Join(folder, name));
   std::ranges::sort(files, {}, Files::LastUse);
   if (files.size() > kMost) files.erase(files.begin(), files.end() - kMost);
-  OnTap("Board/Close", [this] { Qm::UIManager::CloseWindow(Name()); });
-  OnTap("Board/Sample", [this] { Choose(""); });
+  OnTap("Board/Close", {this, [this] { Qm::UIManager::CloseWindow(Name()); }});
+  OnTap("Board/Sample", {this, [this] { Choose(""); }});
   GetChildComponent<Label>("Board/About")->SetText(Format(Helper::GetLanguage("gallery_about"), folder));
   StartUpdate();
 }
@@ -82,7 +82,7 @@ void StandInGalleryWindow::Add(const std::string& file, Picture small) {
   const auto image = cell->GetInChildren<Image>();
   image->SetTexture(std::make_shared<Texture>(std::move(small)));
   image->CropToFill();
-  OnTap(kGrid + "/" + cell->name, [this, file] { Choose(file); });
+  OnTap(kGrid + "/" + cell->name, {this, [this, file] { Choose(file); }});
   GetChildComponent<Grid>(kGrid)->Reposition();
 }
 

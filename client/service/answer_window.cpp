@@ -151,8 +151,8 @@ void ReplyQualityWindow::OnBtnOK(Node* go) {
   auto& service = GMManager::Instance();
   if (service.IsBusy(host.get())) return;
   tried = true;
-  service.ReplyQuality(
-      host.get(), [this](std::shared_ptr<GMDataBase>) { Finish(); }, replyId, kBestStar - star);
+  service.ReplyQuality(host.get(), {this, [this](std::shared_ptr<GMDataBase>) { Finish(); }}, replyId,
+                       kBestStar - star);
 }
 
 // Leaves without rating: the rating stays due, and is asked again.

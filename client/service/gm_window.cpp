@@ -40,12 +40,14 @@ bool GMWindow::OnUpdate(float seconds) {
   replyQuality->OnRefresh();
   const bool waits = !gmDatas || (Newest() && !Newest()->reply_state);
   sinceLook = waits && !GMManager::Instance().IsBusy(host.get()) ? sinceLook + seconds : 0;
-  if (sinceLook > kSecondsBetweenLooks)
-    GMManager::Instance().GetUnreadStatus(host.get(), [this](std::shared_ptr<GMDataBase>) {
+  if (sinceLook > kSecondsBetweenLooks) {
+    const auto show = [this](std::shared_ptr<GMDataBase>) {
       anserRedDot->SetActive(GMManager::Instance().isUnRead());
       // The answers page may have marked an unseen answer as read.
       if (!gmDatas || !isAsk || GMManager::Instance().isUnRead()) UpdateGMData();
-    });
+    };
+    GMManager::Instance().GetUnreadStatus(host.get(), {this, show});
+  }
   return false;
 }
 
@@ -105,11 +107,11 @@ void GMWindow::AskForRatingThen(MethodCallback1 then) {
 
 void GMWindow::OnBtnAsk(Node* go) {
   SCRIPTED(GMWindow, OnBtnAsk, go);
-  AskForRatingThen([this] {
-    isAsk = true;
-    UpdateGMData();
-    UpdateToggle();
-  });
+  AskForRatingThen({this, [this] {
+                      isAsk = true;
+                      UpdateGMData();
+                      UpdateToggle();
+                    }});
 }
 
 void GMWindow::OnBtnAnswer(Node* go) {
@@ -121,5 +123,5 @@ void GMWindow::OnBtnAnswer(Node* go) {
 
 void GMWindow::OnBtnClose(Node* go) {
   SCRIPTED(GMWindow, OnBtnClose, go);
-  AskForRatingThen([this] { Qm::UIManager::CloseWindow(Name(), true); });
+  AskForRatingThen({this, [this] { Qm::UIManager::CloseWindow(Name(), true); }});
 }

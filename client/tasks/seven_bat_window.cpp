@@ -34,9 +34,7 @@ constexpr int kEndsIn = 2506, kDayNumber = 9166;
 constexpr int kFirstNumber = 9155, kLastNumber = 9165;  // texts
 
 void Show(Node* cell, const std::string& path, bool on) { cell->Need(path)->SetActive(on); }
-void SetTapHandler(Node* node, std::function<void()> step) {
-  node->Need<Button>()->SetClick(std::move(step));
-}
+void SetTapHandler(Node* node, Callback<void()> step) { node->Need<Button>()->SetClick(std::move(step)); }
 }  // namespace
 
 void SevenBatWindow::OnInit() {
@@ -195,10 +193,11 @@ void SevenBatWindow::setDayCell(int slot, Node* root) {
     root->Need(look + "/Label_dengji")
         ->Need<Label>()
         ->SetText(Format(Helper::GetLanguage(kDayNumber), number));
-  SetTapHandler(root->Need("btn"), [this, day] {
+  const auto choose = [this, day] {
     _dayselect = day;
     reFlash(false);
-  });
+  };
+  SetTapHandler(root->Need("btn"), {this, choose});
   const bool hasBegun = day <= _createday, isSelected = day == _dayselect;
   const auto reached =
       std::ranges::count_if(TasksForDay(day), [this](auto& task) { return IsGoalReached(task); });
@@ -237,7 +236,7 @@ void SevenBatWindow::setTaskCell(int slot, Node* root) {
   root->Need("LabelTitle")->Need<Label>()->SetText(task->explain);
   ShowProgress(task, *root->Need("LabelPrg")->Need<Label>(), *root->Need("Bar"));
   ShowRewards(task, root->Need("Table"));
-  SetTapHandler(root->Need("ButtonRecv"), [this, task] { getTaskReward(task->taskid); });
+  SetTapHandler(root->Need("ButtonRecv"), {this, [this, task] { getTaskReward(task->taskid); }});
   SetTapHandler(root->Need("ButtonGo"), [task] { Helper::OpenTraceWindowById(task->taskdirectid, [] {}); });
   const std::string state = _createday < _dayselect ? "Spritelock"
                             : IsRewardTaken(task)   ? "SpriteFinish"

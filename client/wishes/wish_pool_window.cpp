@@ -102,7 +102,7 @@ void WishPoolWindow::InitElement() {
   mywishmanager = GetChild(kBox + "ButtonMgr");
   mywishunmanager = GetChild(kBox + "ButtonunMgr");
   if (!WishGoLst) WishGoLst = std::make_shared<TableView::ScrollList>(GetChild(kView + "/Grid/WishItem"));
-  WishGoLst->KnowEntriesBy([this](int slot) { return WishLst().at(slot)->id; });
+  WishGoLst->KnowEntriesBy({this, [this](int slot) { return WishLst().at(slot)->id; }});
   OnTap("Container/TopLeft/btnClose", Callback<void()>([] { UIManager::ReturnOpenWindow(); }));
   OnTap(kBox + "BtnWish", {this, &WishPoolWindow::OnWishExplain});
   for (auto* button : {"ButtonMgr", "ButtonunMgr"})
@@ -232,13 +232,14 @@ void WishPoolWindow::FillWishItem(Node* cell, std::shared_ptr<WishInfo> wish) {
   show("SprIsInpool", isOwn && isOpen && !manager);
   show("OnLineSpr", CurWishType == WISH_TYPE::GUY_WISH && !isOwn && wish->online);
   show("OffLineSpr", CurWishType == WISH_TYPE::GUY_WISH && !isOwn && !wish->online);
-  WishCell::OnTap(*cell, "BtnLook", !isOwn, [this, wish] { OnClickLookWishInfo(wish); });
+  WishCell::OnTap(*cell, "BtnLook", !isOwn, {this, [this, wish] { OnClickLookWishInfo(wish); }});
   WishCell::OnTap(*cell, "BtnAgain", isOwn && !isOpen && !wish->payersn && !manager,
-                  [this, wish] { OnClickWishAgain(wish); });
-  WishCell::OnTap(*cell, "ButtonDel", manager, [this, wish, row = Ref(cell)] {
+                  {this, [this, wish] { OnClickWishAgain(wish); }});
+  const auto remove = [this, wish, row = Ref(cell)] {
     ListRows::Rest(&*row);
     onDelClick(wish->id);
-  });
+  };
+  WishCell::OnTap(*cell, "ButtonDel", manager, {this, remove});
 }
 
 void WishPoolWindow::OnClickLookWishInfo(std::shared_ptr<WishInfo> wish) {

@@ -144,7 +144,7 @@ void SmallChatBoardRoom::MoveTo(Layout layout, bool atOnce) {
          {"Chat_S/ButtonDown", buttons},
          {"Chat_S/paopao", buttons},
          {"Enlarge", buttons + lower}},
-        seconds, [this] { ShowUpperList(_chatuitype != kMini); });
+        seconds, {this, [this] { ShowUpperList(_chatuitype != kMini); }});
 }
 
 void SmallChatBoardRoom::ShowUpperList(bool shown) {

@@ -43,9 +43,8 @@ void Shuabing::Refresh() {
   auto bg = GetChild("Sprite");
   Tween::Stop(bg);  // stops the fade-out, as another item has come
   bg->Need<Widget>()->SetAlpha(1);
-  Tween::Fade(bg, 0, kFadeSeconds).After(kLegibleSeconds).Then([this] {
-    Qm::UIManager::CloseWindow(Name());
-  });
+  const auto close = [this] { Qm::UIManager::CloseWindow(Name()); };
+  Tween::Fade(bg, 0, kFadeSeconds).After(kLegibleSeconds).Then({this, close});
   bg->SetLocalScale(Vector3(kSmall));
   Tween::Scale(bg, Vector3(1), kGrowSeconds);
 }

@@ -43,7 +43,7 @@ void ChatSettingWindow::OnInit() {
   SCRIPTED(ChatSettingWindow, OnInit);
   tipLabel = GetChildComponent<Label>("Mask/Background/LabelTip");
   OnTap("Mask/Background/Set_Chat_Setting", {this, &ChatSettingWindow::SendSetPenReq});
-  OnTap("Mask/Background/ButtonClose", [this] { UIManager::CloseWindow(Name()); });
+  OnTap("Mask/Background/ButtonClose", {this, [this] { UIManager::CloseWindow(Name()); }});
   Listen<CS_PacketSetPaoPaoRes>({this, &ChatSettingWindow::onSetPaoPaoRes});
   Listen<CS_PacketBuyPenRes>({this, &ChatSettingWindow::onBuyPenRes});
   Listen<CS_PacketUserinfoSelfRes>([this](const Bytes&) {  // the answer lists owned skins
@@ -64,7 +64,7 @@ void ChatSettingWindow::OnOpen(Args pars) {
     Node* element = original->Copy();
     element->name = std::to_string(row->id);
     element->SetActive(true);
-    Listener::Get(element)->SetClick([this, id = row->id](Node*) { OnSkinClick(id); });
+    Listener::Get(element)->SetClick({this, [this, id = row->id](Node*) { OnSkinClick(id); }});
     skinList[row->id] = element;
     SetSkinUI(row->id);
   }

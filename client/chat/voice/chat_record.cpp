@@ -79,9 +79,9 @@ void ChatRecord::begin() {
   SCRIPTED(ChatRecord, begin);
   _curclip = nullptr;
   wantsToRecord = true;
-  IsValid([this] {
-    if (wantsToRecord) beginfuncall();
-  });
+  IsValid({this, [this] {
+             if (wantsToRecord) beginfuncall();
+           }});
 }
 
 void ChatRecord::beginfuncall() {

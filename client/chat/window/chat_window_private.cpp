@@ -168,9 +168,8 @@ void ChatWindow::channelListOpen() {
   isbusy = true;
   Tween::Fade(lowerTabs.node.get(), 0, alphaDuration);
   Tween::Move(upperTabs.node.get(), upperTabs.end, animDuration);
-  Tween::Move(lowerTabs.node.get(), lowerTabs.end, animDuration).Then([this] {
-    isbusy = false, leftdoorstate = 1;
-  });
+  const auto arrive = [this] { isbusy = false, leftdoorstate = 1; };
+  Tween::Move(lowerTabs.node.get(), lowerTabs.end, animDuration).Then({this, arrive});
 }
 
 void ChatWindow::channelListClose() {
@@ -178,9 +177,8 @@ void ChatWindow::channelListClose() {
   isbusy = true;
   Tween::Fade(lowerTabs.node.get(), 1, alphaDuration);
   Tween::Move(upperTabs.node.get(), upperTabs.begin, animDuration);
-  Tween::Move(lowerTabs.node.get(), lowerTabs.begin, animDuration).Then([this] {
-    isbusy = false, leftdoorstate = 0;
-  });
+  const auto arrive = [this] { isbusy = false, leftdoorstate = 0; };
+  Tween::Move(lowerTabs.node.get(), lowerTabs.begin, animDuration).Then({this, arrive});
 }
 
 void ChatWindow::privateUserListOpen() {
@@ -193,10 +191,11 @@ void ChatWindow::privateUserListOpen() {
   partners.node->SetLocalPosition(partners.begin);
   partners.node->Need<Widget>()->SetAlpha(0);
   Tween::Fade(partners.node.get(), 1, alphaDuration);
-  Tween::Move(partners.node.get(), partners.end, animDuration).Then([this] {
+  const auto arrive = [this] {
     for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(true);
     isbusy = false;
-  });
+  };
+  Tween::Move(partners.node.get(), partners.end, animDuration).Then({this, arrive});
 }
 
 void ChatWindow::privateUserListClose() {
@@ -205,9 +204,10 @@ void ChatWindow::privateUserListClose() {
   isbusy = true;
   for (auto& path : {kAdd, kHeader}) GetChild(path)->SetActive(false);
   Tween::Fade(partners.node.get(), 0, alphaDuration);
-  Tween::Move(partners.node.get(), partners.begin, animDuration).Then([this] {
+  const auto arrive = [this] {
     GetChild(kPanel)->SetActive(false);
     UpdateEmptyHint();
     isbusy = false;
-  });
+  };
+  Tween::Move(partners.node.get(), partners.begin, animDuration).Then({this, arrive});
 }

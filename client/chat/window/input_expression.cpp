@@ -52,7 +52,8 @@ void InputExpression::OnOpen(Args pars) {
     auto* sprite = copy->Need("Sprite")->Need<Sprite>();
     sprite->SetSprite(image);
     sprite->MakePixelPerfect();
-    copy->Need<Button>()->SetClick([this, sequence = symbol->sequence] { ExpressionClick(sequence); });
+    copy->Need<Button>()->SetClick(
+        {this, [this, sequence = symbol->sequence] { ExpressionClick(sequence); }});
   }
   button->SetActive(false);
   GetChildComponent<ScrollView>(back + "/Scroll View")->ResetPosition();

@@ -81,7 +81,7 @@ void HongBaoListWindow::OnOpen(Args pars) {
   OnTap("mask/ButtonClose", {this, &HongBaoListWindow::onCloseClick});
   OnTap("mask/ButtonOK", {this, &HongBaoListWindow::onOKClick});
   _boardHongBao = std::make_shared<TableView::ScrollList>(GetChild(kBoard + "Scroll View/Container/Element"));
-  _boardHongBao->KnowEntriesBy([this](int slot) { return IdOf(slot); });
+  _boardHongBao->KnowEntriesBy({this, [this](int slot) { return IdOf(slot); }});
   setData(false);
   CalcMineGain();
   PollPackets(Root);
@@ -227,7 +227,7 @@ void HongBaoDetailWindow::ListShares(const std::string& view) {
   const auto element = GetChildComponent<Widget>(view + "/board/element");
   _tableUI = std::make_shared<TableView::TableScrollView<HongBaoRecord>>(element->node);
   _tableUI->setCellType(TableView::CellType::DiffHeight, {this, &HongBaoDetailWindow::GetCellHeight});
-  _tableUI->KnowEntriesBy([this](int slot) { return ShareAt(slot).usersn; });
+  _tableUI->KnowEntriesBy({this, [this](int slot) { return ShareAt(slot).usersn; }});
   _calcCellHeight = std::make_shared<MediaLogWindow::CalcHeight>(element);
 }
 

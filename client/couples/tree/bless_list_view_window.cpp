@@ -120,7 +120,7 @@ void BlessListViewWindow::OnOpen(Args pars) {
   _blesscells->setProgressBar(GetChildComponent<ProgressBar>("mask/Scroll Bar"));
   _blesscells->setCellType(TableView::CellType::DiffHeight,
                            {this, &BlessListViewWindow::GetreViewCellHeight});
-  _blesscells->KnowEntriesBy([this](int slot) { return updateBlessCell(slot)->id; });
+  _blesscells->KnowEntriesBy({this, [this](int slot) { return updateBlessCell(slot)->id; }});
   reViewHeight =
       std::make_shared<MediaLogWindow::CalcHeight>(GetChildComponent<Widget>(kList + "/board/element"));
   GetChild("mask/no")->SetActive(false);

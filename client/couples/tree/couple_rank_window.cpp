@@ -68,9 +68,10 @@ CoupleRankWindow::CoupleRankWindow(Node* go, ChatInfo::ChatWindowUpdate* update)
       _blesscells(MakeList<BlessCell>(*this, kBoards[kBlessed])),
       _friendcells(MakeList<FriendCell>(*this, kBoards[kFriends])),
       _weddingRoomcells(MakeList<WeddingRoomCell>(*this, kBoards[kWeddings])) {
-  _blesscells->KnowEntriesBy([this](int slot) { return updateBlessCell(slot)->coupleid; });
-  _friendcells->KnowEntriesBy([this](int slot) { return updateFriendCell(slot)->coupleid; });
-  _weddingRoomcells->KnowEntriesBy([this](int slot) { return updateWeddingRoomCell(slot)->coupleid; });
+  _blesscells->KnowEntriesBy({this, [this](int slot) { return updateBlessCell(slot)->coupleid; }});
+  _friendcells->KnowEntriesBy({this, [this](int slot) { return updateFriendCell(slot)->coupleid; }});
+  _weddingRoomcells->KnowEntriesBy(
+      {this, [this](int slot) { return updateWeddingRoomCell(slot)->coupleid; }});
   _blesscells->enterbottomdownEvent = {this, &CoupleRankWindow::BlessBoardEnterBottom};
   _friendcells->enterbottomdownEvent = {this, &CoupleRankWindow::FriendBoardEnterBottom};
   _zhufuselect->SetChange({this, &CoupleRankWindow::onBlessSelect});
@@ -116,10 +117,10 @@ void CoupleRankWindow::OnOpen() {
   SCRIPTED(CoupleRankWindow, OnOpen);
   MoveInterface::OnOpen();
   OnRefresh();
-  AskWhileOpen::Again(m_Root, [this] {  // weddings are polled anyway
-    onBlessSelect();
-    onFriendSelect();
-  });
+  AskWhileOpen::Again(m_Root, {this, [this] {  // weddings are polled anyway
+                                 onBlessSelect();
+                                 onFriendSelect();
+                               }});
   AskWhileOpen::Often(m_Root, {this, &CoupleRankWindow::ReloadList});
   if (!holdpos || !(showcouple || showwedding || showfriend)) return;
   const int board = showcouple ? kBlessed : showwedding ? kWeddings : kFriends;

@@ -179,7 +179,7 @@ CLASS(LoveTreeInfoWindow, UIWindow);
 void LoveTreeInfoWindow::OnOpen(Args pars) {
   SCRIPTED(LoveTreeInfoWindow, OnOpen, pars);
   UIWindow::OnOpen(pars);
-  OnTap("Mask/OKOne", [this](Node* go) { OnClose(go); });
+  OnTap("Mask/OKOne", {this, [this](Node* go) { OnClose(go); }});
 }
 
 void LoveTreeInfoWindow::OnClose(Node* go) {

@@ -37,7 +37,7 @@ void DanceGameInfoTip::OnOpen(Args pars) {
   _dancediff = GetChildComponent<Label>("mask/Top/LabelDiff");
   _scenename = GetChildComponent<Label>("mask/Top/LabelSceneName");
   if (pars.size() == 0 || !pars[0].Is<SongInfoItem*>()) return Root->SetActive(false);
-  OnTap("mask/Top", [this](Node*) { Qm::UIManager::CloseWindow(Name()); });
+  OnTap("mask/Top", {this, [this](Node*) { Qm::UIManager::CloseWindow(Name()); }});
   _songitem = pars.Get<SongInfoItem*>(0);
   StartUpdate();
   stripPlace = _songitem->node->LocalPosition();

@@ -91,11 +91,12 @@ void GuildBattleBatDetailWindow::OnOpen(Args pars) {
   OnTap("mask/TopLeft/ButtonBack", [] { UIManager::OpenWindow(kArena); });
   OnTap("mask/rt/btnbisgz", [] { BattleParts::OpenRules(); });
   OnTap("mask/rt/btnjapm", [] { GuildBattleMgr::Instance().OpenSofaDlg(); });
-  OnTap("mask/rt/btncsdf", [this] {
+  const auto showScores = [this] {
     if (_songInfo)
       UIManager::OpenWindow("GuildBattleSingleScore",
                             {std::shared_ptr<CS_PacketBattleSongInfoRes>(_songInfo)});
-  });
+  };
+  OnTap("mask/rt/btncsdf", {this, showScores});
   _battag = false;  // a late answer must not start a run now
   RequestUpdates();
 }
@@ -316,7 +317,7 @@ void GuildBattleBatDetailWindow::setCell(int slot, Node* row) {
   auto button = [&](const char* name, bool isShown, void (GuildBattleBatDetailWindow::*action)(Song)) {
     Node* node = row->Need(name);
     node->SetActive(isShown);
-    node->Need<Button>()->onClick.Set([this, song, action] { (this->*action)(song); });
+    node->Need<Button>()->onClick.Set({this, [this, song, action] { (this->*action)(song); }});
   };
   row->Need("graybat")->SetActive(isOver);
   Write(row, "graybat/Label",

@@ -78,7 +78,7 @@ void GuildBattleRankWindow::OnOpen(Args pars) {
   UIWindow::OnOpen(pars);
   TopUI::Instance().HideAll();
   for (auto* way : {"mask/TopLeft/ButtonBack", "mask/ButtonClose"})
-    OnTap(way, [this] { UIManager::CloseWindow(Name(), true); });
+    OnTap(way, {this, [this] { UIManager::CloseWindow(Name(), true); }});
   OnTap("mask/rt/btnbisgz", [] { BattleParts::OpenRules(); });
   _hasguild = GetChild("mask/hasguild");
   _noguild = GetChild("mask/noguild");
@@ -161,7 +161,7 @@ void GuildBattleRankWindow::setCell(ElementBase* cell) {
     Client::Send<CS_PacketGuildCancelMyAppListReq>([&](auto& request) { request.guildid = guild->guildid; });
   });
   onTap("btn4", [this, guild, slot] { ShowOnPodium(*guild, slot); });
-  Listener::Get(row)->SetClick([this, guild, slot](Node*) { ShowOnPodium(*guild, slot); });
+  Listener::Get(row)->SetClick({this, [this, guild, slot](Node*) { ShowOnPodium(*guild, slot); }});
 }
 
 void GuildBattleRankWindow::Redraw() {

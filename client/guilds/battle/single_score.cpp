@@ -212,7 +212,7 @@ void GuildBattleSingleScore::setCell(ElementBase* cell) {
   BattleParts::Write(row, "time", std::to_string(player.battime));
   row->Need("bg1")->SetActive(player.usersn == RoleManager::Instance().UID());
   if (!isKnown) SendUserInfoReq(player.usersn);
-  Listener::Get(row)->SetClick([this, row, usersn = player.usersn](Node*) { ShowMenu(row, usersn); });
+  Listener::Get(row)->SetClick({this, [this, row, usersn = player.usersn](Node*) { ShowMenu(row, usersn); }});
 }
 
 void GuildBattleSingleScore::SendUserInfoReq(int sn) {

@@ -22,7 +22,7 @@ class GuildBattleGamersListWindow : public UIWindow {
   void OnOpen(Args pars) override {
     SCRIPTED(GuildBattleGamersListWindow, OnOpen, pars);
     UIWindow::OnOpen(pars);
-    OnTap("mask/ButtonClose", [this] { UIManager::CloseWindow(Name(), true); });
+    OnTap("mask/ButtonClose", {this, [this] { UIManager::CloseWindow(Name(), true); }});
     _table = std::make_shared<TableView::ScrollList>(GetChild("mask/Scroll View/Container/Item"));
     AskWhileOpen::Now(Root, [] { GuildBattleMgr::Instance().SendSignInfoReq(); });
   }
@@ -118,7 +118,7 @@ class GuildBattleRuleWindow : public UIWindow {
     UIWindow::OnOpen(pars);
     _title = GetChildComponent<Label>("mask/bg1/Label_kafei");
     _content = GetChildComponent<Label>("mask/Scroll View/content");
-    OnTap("mask/ButtonClose", [this] { UIManager::CloseWindow(Name(), true); });
+    OnTap("mask/ButtonClose", {this, [this] { UIManager::CloseWindow(Name(), true); }});
     auto text = [&](std::size_t i) {
       return pars.size() > i && pars[i].Is<std::string>() ? pars.Get<std::string>(i) : "";
     };

@@ -34,7 +34,7 @@ std::string DescribePresent(const ItemPresent& present) {
 
 void PresentLogWindow::OnInit() {
   SCRIPTED(PresentLogWindow, OnInit);
-  OnTap("Mask/Board/btn_ok", [this] { UIManager::CloseWindow(Name(), true); });
+  OnTap("Mask/Board/btn_ok", {this, [this] { UIManager::CloseWindow(Name(), true); }});
   Listen<CS_PacketItemPresentLogRes>({this, &PresentLogWindow::onItemPresentLogRes});
 }
 

@@ -111,10 +111,11 @@ void MuseumWindow::OnOpen(Args pars) {
   tableScrollView = std::make_shared<TableView::TableScrollView<ElementMuseumBase>>(
       GetChild(kCenter + "Board/Scroll View/Container/Element"), this);
   tableScrollView->setProgressBar(GetChildComponent<ScrollBar>(kCenter + "Board/Scroll Bar"));
-  tableScrollView->KnowEntriesBy([this](int slot) -> std::int64_t {
+  const auto idOf = [this](int slot) -> std::int64_t {
     const auto shared = GetMediaInfoBySlot(slot);
     return shared ? static_cast<std::int64_t>(shared->mediaid) : 0;
-  });
+  };
+  tableScrollView->KnowEntriesBy({this, idOf});
   PageCtrl = std::make_shared<MuseumPageCtrl>();
   PageCtrl->Init({GetChild(kCenter + "title/Toggle1"), GetChild(kCenter + "title/Toggle2"),
                   GetChild(kCenter + "title/Toggle3")});
@@ -126,7 +127,7 @@ void MuseumWindow::OnOpen(Args pars) {
   ClientMsgDispatcher::Instance().Dispatch(MH_MainCamera, MA_Hide, {true});
   tableScrollView->enterbottomdownEvent = {this, &MuseumWindow::BoardEnterBottom};
   AttachUpdate({this, &MuseumWindow::updatetick});
-  AskWhileOpen::Once(Root, [this] { mineAllList->SendMsg(); });
+  AskWhileOpen::Once(Root, {this, [this] { mineAllList->SendMsg(); }});
 
   const Ref<Toggle> toggles[] = {SongToggle, DanceToggle, NewsToggle, VideoToggle, SearchToggle};
   if (curTabState != None) toggles[curTabState]->SetValue(true);
@@ -180,7 +181,7 @@ void MuseumWindow::OnSwitchClick() {
   if (before != None || curPage < 0 || curPage >= std::ssize(titles)) curPage = 0;
   PageCtrl->setDefault(curPage);
   GetChild(kCenter + "title")->SetActive(!titles.empty());
-  AskWhileOpen::Once(Root, [this] { SendMessage(); });
+  AskWhileOpen::Once(Root, {this, [this] { SendMessage(); }});
   managerflag = false;
   ShowButtons();
   const int tip = kTabs[chosen].tip;

@@ -97,9 +97,9 @@ void InputVideoReviewWindow::OnOpen(Args pars) {
   InitUI();
   const std::string line = Comments::DraftOf(PlayedMediaId()), draft = Drafts::Instance().Of(line);
   if (!draft.empty()) _input->SetValue(draft);
-  _input->SetChange([this, line] {  // the suggested text is no draft
-    Drafts::Instance().Keep(line, _input->Value() == _defaulttxt ? "" : _input->Value());
-  });
+  _input->SetChange({this, [this, line] {  // the suggested text is no draft
+                       Drafts::Instance().Keep(line, _input->Value() == _defaulttxt ? "" : _input->Value());
+                     }});
 }
 
 void InputVideoReviewWindow::InitUI() {

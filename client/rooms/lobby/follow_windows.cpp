@@ -91,12 +91,12 @@ void GoToFriendRoomWindow::OnOpen(Args pars) {
   SCRIPTED(GoToFriendRoomWindow, OnOpen, pars);
   _haspwd = pars.size() > 1 && pars[1].Is<bool>() && pars.Get<bool>(1);
   if (pars.Get<std::vector<int>>(0).empty()) return Leave();
-  AskWhileOpen::Now(Root, [this, wanted = pars.Get<std::vector<int>>(0)] {
-    _usersn = wanted;
-    isOneFriend = wanted.size() == 1;
-    entering = false;
-    RequestNextStatus();
-  });
+  AskWhileOpen::Now(Root, {this, [this, wanted = pars.Get<std::vector<int>>(0)] {
+                             _usersn = wanted;
+                             isOneFriend = wanted.size() == 1;
+                             entering = false;
+                             RequestNextStatus();
+                           }});
 }
 
 void GoToFriendRoomWindow::RequestNextStatus() {
@@ -174,7 +174,7 @@ void EnterAnchorRoomWindow::OnOpen(Args pars) {
   _anchorInfo = pars.size() && pars[0].Is<std::shared_ptr<AnchorInfo>>()
                     ? pars.Get<std::shared_ptr<AnchorInfo>>(0)
                     : nullptr;
-  if (_anchorInfo) return AskWhileOpen::Now(Root, [this] { GoToChannel(_anchorInfo->channelno); });
+  if (_anchorInfo) return AskWhileOpen::Now(Root, {this, [this] { GoToChannel(_anchorInfo->channelno); }});
   TopUI::Instance().ShowTip(kNoRoomAsHost);
   Leave();
 }

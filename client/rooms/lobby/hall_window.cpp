@@ -387,7 +387,7 @@ void CarnivalHallWindow::OnOpen(Args pars) {
   OnTap("Mask/FastJoin", {hall, &HallWindow::OnClickFastJoin});
   TopUI::Instance().Show({});
   UIManager::OpenWindow("HallBackgroundWindow", {_roomkind});
-  AskWhileOpen::EachDay(Root, [this] { OnReconnect({}); });
+  AskWhileOpen::EachDay(Root, {this, [this] { OnReconnect({}); }});
 }
 
 void CarnivalHallWindow::OnClose() {

@@ -144,11 +144,12 @@ bool RoomInviteWindow::PlayerIsValible(int sn) {
 template <class Record>
 void RoomInviteWindow::Show(std::vector<std::shared_ptr<Record>> rows) {
   std::erase_if(rows, [&](auto& each) { return !PlayerIsValible(each->usersn); });
-  TableView::ElementBase::Action fill = [this, rows](TableView::ElementBase* cell) {
+  const auto show = [this, rows](TableView::ElementBase* cell) {
     auto& row = rows.at(cell->slot);
     const bool chosen = std::ranges::count(_invitePlayers, row->usersn);
     static_cast<RoomInvitePlayerItem*>(cell)->SetInfo(row, chosen, IsDancing(*row));
   };
+  TableView::ElementBase::Action fill{this, show};
   tableScrollView->KnowEntriesBy([rows](int slot) { return rows.at(slot)->usersn; });
   tableScrollView->setData(
       static_cast<int>(rows.size()),

@@ -28,7 +28,7 @@ void PasswordWindow::OnOpen(Args pars) {
   SCRIPTED(PasswordWindow, OnOpen, pars);
   _roomno = pars.Get<int>(0);
   _password = GetChildComponent<InputField>("InputPassword");
-  _password->onSubmit.Set([this] { OnClickOK(_password->node); });
+  _password->onSubmit.Set({this, [this] { OnClickOK(_password->node); }});
   OnTap("ButtonOK", {this, &PasswordWindow::OnClickOK});
   OnTap("ButtonCancel", {this, &PasswordWindow::OnClickCancel});
 }
@@ -55,7 +55,7 @@ void PasswordWindow::OnClickCancel(Node* go) {
 void SearchRoomWindow::OnOpen(Args pars) {
   SCRIPTED(SearchRoomWindow, OnOpen, pars);
   _roomNo = GetChildComponent<InputField>("RoomNumber");
-  _roomNo->onSubmit.Set([this] { OnClickOK(_roomNo->node); });
+  _roomNo->onSubmit.Set({this, [this] { OnClickOK(_roomNo->node); }});
   OnTap("Ensure", {this, &SearchRoomWindow::OnClickOK});
   OnTap("Cancel", {this, &SearchRoomWindow::OnClickCancel});
 }

@@ -49,7 +49,7 @@ void DanceWaitingWindow::OnInit() {
   OnTap("Container/TopRight/ToggleTeamRed", {this, &DanceWaitingWindow::OnTeamRed});
   OnTap("Container/TopRight/ToggleTeamBlue", {this, &DanceWaitingWindow::OnTeamBlue});
   for (int slot = 0; slot < Room::kDancers; ++slot)
-    OnTap(Format("FreePads/Pad{0}", slot), [this, slot] { OnPlace(slot); });
+    OnTap(Format("FreePads/Pad{0}", slot), {this, [this, slot] { OnPlace(slot); }});
   for (auto& tab : {kDancersTab, kWatchersTab})
     GetChildComponent<Toggle>(tab)->onChange.Set({this, &DanceWaitingWindow::OnSwitchPlayerSlot});
   Listen(MH_Guide, MA_GuideSpecialOperation, {this, &DanceWaitingWindow::GuideSpecialOperation});

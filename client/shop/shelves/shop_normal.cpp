@@ -170,11 +170,12 @@ void ShopNormal::ShowFineShopItems(Entries list, bool repos) {
   fineShopItemsRoot->SetActive(true);
   auto* cells = fineShopItemsRoot->NeedInChildren<UIScrollViewLoop>();
   const auto reads = cells->GetScrollPosition();
-  Fill(*cells, *_ShopFineItem, list, [this](Node* cell, Value data) {
+  const auto show = [this](Node* cell, Value data) {
     const Ref<ShopItemInfo> info = cell->Get<ShopItemInfo>();
     if (!std::ranges::count(_ShopFineItemInfos, info)) _ShopFineItemInfos.push_back(info);
     OnRefreshItem(cell, data);
-  });
+  };
+  Fill(*cells, *_ShopFineItem, list, {this, show});
   if (!repos) cells->ScrollTo(reads);
 }
 

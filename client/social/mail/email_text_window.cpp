@@ -16,9 +16,9 @@ void ReadingWindow::OnOpen(Args pars) {
   emailId = pars.Get<int>(0);
   const bool callsBack = pars.size() > 1 && pars[1].type && pars[1].type->kind == reflect::Kind::Function;
   callback = callsBack ? pars.Get<OnBoolChange>(1) : nullptr;
-  AskWhileOpen::Now(Root, [this] {
-    if (!readRes) EmailManager::Ins().RequestReadEmail(emailId);
-  });
+  AskWhileOpen::Now(Root, {this, [this] {
+                             if (!readRes) EmailManager::Ins().RequestReadEmail(emailId);
+                           }});
 }
 
 bool ReadingWindow::StoreAnswer(const Bytes& ms) {

@@ -37,14 +37,14 @@ void LoadTemp::Load() {
   isFetching = true;
   began = Time::Real();
   auto isAwaited = [this, wanted = scene] { return isFetching && scene == wanted; };
-  OptionalFiles::Fetch(
-      node, scene + ".scene",
-      [=, this](bool isHere) {
-        if (isAwaited()) OnFetched(isHere);
-      },
-      [=, this](float share) {
-        if (isAwaited()) Show(share, Time::Real() - began > kPatience);
-      });
+  OptionalFiles::Fetch(node, scene + ".scene",
+                       {this,
+                        [=, this](bool isHere) {
+                          if (isAwaited()) OnFetched(isHere);
+                        }},
+                       {this, [=, this](float share) {
+                          if (isAwaited()) Show(share, Time::Real() - began > kPatience);
+                        }});
 }
 
 void LoadTemp::OnFetched(bool isHere) {

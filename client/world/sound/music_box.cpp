@@ -17,7 +17,7 @@ void MusicBox::Wake() {
   nextButton->AddClick({this, &MusicBox::Next});
   playButton->AddClick({this, &MusicBox::Play});
   pauseButton->AddClick({this, &MusicBox::Pause});
-  progressTrack->onDragFinished.Add([this] { OnValueChange(progressTrack->Value()); });
+  progressTrack->onDragFinished.Add({this, [this] { OnValueChange(progressTrack->Value()); }});
   mHeadHeight = progressSprite->node->LocalPosition().y;
   SetPlayMode(true);
   Instance = this;
