@@ -296,6 +296,19 @@ TEST_F(ScriptRules, WhateverIsStartedByNameMayWait) {
   EXPECT_EQ(Script::Global("told").To<std::string>(), "blinks blinks shines older newer done");
 }
 
+TEST_F(ScriptRules, MisspeltEventsAndMessagesAreReportedAtTheirLine) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Raise(MsgHandle.MH_Chta, MsgAction.MA_Refresh)", "MsgHandle has no such name"},
+      {"Ears():Listen(MsgHandle.MH_Chat, MsgAction.MA_Refrsh, print)", "MsgAction has no such name"},
+      {"setmetatable({}, WindowScript):Listen('CS_PacketItmEquipRes', print)",
+       "there is no message CS_PacketItmEquipRes"},
+      {"AskServer('CS_PacketItemEquipReq', { itmcode = 5 })",
+       "Qm.CS_PacketItemEquipReq has no field itmcode"}};
+  for (auto [source, why] : cases)
+    EXPECT_EQ(Script::Run(Format("return select(2, pcall(function()\n {0}\n end))", source), "test").Text(),
+              std::string("test:2: ") + why);
+}
+
 TEST_F(ScriptRules, ReplacedLifecycleMethodsAffectOnlyTheirClass) {
   RunScript(R"(told = ''
         function CountDown:Wake() told = told .. 'woken ' body(CountDown, 'Wake')(self) end
