@@ -4,7 +4,7 @@
 --   Lantern = class()
 --   function Lantern:Start() self.component.node:SetActive(true) end
 --
--- A script that adds the component names the class in the same frame: node:AddComponent 'LuaBehaviour'.luaClass = 'Lantern'
+-- A script that adds the component names the class at once: node:AddComponent 'LuaBehaviour'.luaClass = 'Lantern'
 
 local function find(name)
   local found = _G
