@@ -11,7 +11,9 @@ namespace reflect {
 
 // Places that a script has changed since the client called it. Nobody else uses what is there now, so only
 // the first change keeps the old value, and an endless loop doesn't fill the memory.
-using ChangedPlaces = std::set<std::pair<const void*, const std::type_info*>>;
+struct ChangedPlaces {
+  std::unique_ptr<std::set<std::pair<const void*, const std::type_info*>>> places;  // null: none yet
+};
 
 // Those of the script that runs or writes; null while the client's own code runs.
 inline constinit thread_local ChangedPlaces* changedByScript = nullptr;
@@ -24,13 +26,13 @@ struct ChangesOf {  // sets `changedByScript` in its scope
 };
 
 struct ScriptRun : ChangesOf {  // lasts from the client's call of a script until it returns
-  ScriptRun() : ChangesOf(&places) {}
-  ChangedPlaces places;
+  ScriptRun() : ChangesOf(&changed) {}
+  ChangedPlaces changed;
 };
 
 struct ScriptWrites : ChangesOf {  // a finalizer may write while the client's code runs
-  ScriptWrites() : ChangesOf(changedByScript ? changedByScript : &places) {}
-  ChangedPlaces places;
+  ScriptWrites() : ChangesOf(changedByScript ? changedByScript : &changed) {}
+  ChangedPlaces changed;
 };
 
 bool IsFirstChange(const void* place, const std::type_info& type);  // notes the change
