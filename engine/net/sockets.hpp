@@ -41,7 +41,7 @@ class TcpConnection {
   void Close();                  // no events afterwards; waits for a running event, unless called by it
   void CloseWhenSent();
   std::string Peer() const;   // "127.0.0.1:4000", once it is open
-  std::string Local() const;  // own address as the peer sees it; only if accepted
+  std::string Local() const;  // this end's address; only if accepted
 
   struct Core;
 
