@@ -487,6 +487,7 @@ TEST_F(InChatWindow, SmallHornsAndBannersReachOtherPlayers) {
   EXPECT_EQ(TextReceivedByAda<CS_PacketChatXiaolabaRes>(), "Anybody near?");
   Tap(kBottom + "ButtonClose");
   ShopDataManager::Buy(ShopDataManager::Instance().GetItemByItemId(100017)->ShopID, 1);
+  Until("the banner", [] { return BagDataManager::Instance().CheckHasItem(100017); });
 
   auto useFirst = [&] {
     Tap("BagWindow/Right/Page/Things/View/Grid/Choice1");

@@ -3,6 +3,7 @@
 #include "client/model/guilds/guild_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/protocol/messages/guilds.hpp"
+#include "server/core/days.hpp"
 #include "server/guilds/guilds.hpp"
 #include "server/town/inhabitants.hpp"
 #include "tests/client/dead_line.hpp"
@@ -20,8 +21,11 @@ const std::string kMine = "GuildWindow/Mask/Bottom/MyGuildActive/Right/", kSet =
 struct GuildSettings : Playing {
   GuildSettings() {
     server.Do([&] {
-      for (auto* nick : {"Runalo", "Omarko", "Kofimbo", "Zolimba"})
+      for (auto* nick : {"Runalo", "Omarko", "Kofimbo", "Zolimba"}) {
         if (Server::Guilds::Of(server, NumberOf(nick))) Server::Guilds::Remove(server, NumberOf(nick));
+        // Else they would sign in at some time, which brings their guild points.
+        server.store.Get<Kept::Membership>(NumberOf(nick)).signedDay = Server::DayOf(Server::Now());
+      }
       number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
       for (auto* nick : {"Runalo", "Omarko"}) Server::Guilds::AddMember(server, number, NumberOf(nick));
       auto& guild = KeptGuild();
