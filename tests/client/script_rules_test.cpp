@@ -223,6 +223,37 @@ TEST_F(ScriptRules, TheGameSurvivesEachMethodOfEachWindow) {
   EXPECT_GT(calls, 1000);
 }
 
+// Scripts may keep a widget, or its handlers, for longer than its window.
+TEST_F(ScriptRules, TheGameSurvivesTapsOnWidgetsOfClosedWindows) {
+  ExpectErrors("");  // allows any error: most windows log missing parts
+  RunScript("function SceneManager:ChangeScene() end function Qm.UIManager.ReturnOpenWindow() end");
+  std::size_t kept = 0;
+  for (auto [key, row] : DataManager::Instance()._windowConfigDatas->GetUnits()) {
+    SCOPED_TRACE(row->winName);
+    RunGuarded(row->winName, [&] { Qm::UIManager::OpenWindow(row->winName); });
+    const Ref<UIWindow> window = Qm::UIManager::GetWindow(row->winName);
+    Frames(1);
+    if (!window || !window->Root) continue;
+    std::vector<std::function<void()>> taps;
+    auto keep = [&](auto handlers, auto... arguments) {
+      if (handlers.size()) taps.push_back([=] { handlers.Run("a late tap", arguments...); });
+    };
+    window->Root->Visit([&](const Node& node) {
+      if (auto button = node.Get<Button>()) keep(button->onClick);
+      if (auto toggle = node.Get<Toggle>()) keep(toggle->onChange);
+      if (auto field = node.Get<InputField>()) keep(field->onChange), keep(field->onSubmit);
+      if (auto bar = node.Get<ProgressBar>()) keep(bar->onChange);
+      if (auto listener = node.Get<Listener>()) keep(listener->onClick, nullptr);
+    });
+    RunGuarded(row->winName, [&] { Qm::UIManager::CloseWindow(row->winName, true); });
+    Frames(1);
+    if (window) continue;
+    kept += taps.size();
+    for (auto& tap : taps) tap();
+  }
+  EXPECT_GT(kept, 300u);
+}
+
 // Creates objects as scripts do: components without their template, empty records, windows that never open.
 TEST_F(ScriptRules, TheGameSurvivesEachMethodOfObjectsMadeByScripts) {
   ExpectErrors("");  // allows any error: most objects log missing parts
