@@ -32,9 +32,10 @@ void ChatWindow::BuildInputs() {
     auto input = GetChildComponent<InputField>(path);
     input->onChange.Set(changed);
     if (!submitted) return input;
-    input->onSubmit.Set([input, submitted] {  // ignores Return in an empty input
+    const auto submit = [input, submitted] {  // ignores Return in an empty input
       if (!Trim(input->Value()).empty()) submitted();
-    });
+    };
+    input->onSubmit.Set({input.get(), submit});
     TalkWindow::KeepFocusAfterReturn(input.get());
     return input;
   };
