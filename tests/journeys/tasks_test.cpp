@@ -317,6 +317,19 @@ TEST_F(TasksJourney, OpenWindowsSurviveADisconnectAndMidnight) {
   WaitFor("CommunityWindow");
 }
 
+TEST_F(TasksJourney, AButtonThatAScriptKeepsDoesNothingWithoutItsWindow) {
+  Lua(R"(local set = body(SevenBatWindow, 'setDayCell')
+         function SevenBatWindow:setDayCell(day, cell)
+           kept = cell:Find 'btn'
+           set(self, day, cell)
+         end)");
+  Open("SevenBatWindow");
+  Seconds(1);
+  Lua("kept:SetParent(Game.Instance.node) Qm.UIManager.CloseWindow('SevenBatWindow', true)");
+  Seconds(1);
+  Lua("kept:GetComponent 'Button':OnClick() destroy(kept)");
+}
+
 TEST_F(TasksJourney, ARewardWhoseAnswerIsLostIsGivenOnce) {
   using Answer = Qm::CS_PacketQuestGetRes;
   Do(Server::Deed::Dance, 1);
