@@ -9,6 +9,7 @@
 
 #include "engine/base/calendar.hpp"
 #include "engine/base/reflect.hpp"
+#include "engine/base/signs.hpp"
 #include "engine/base/text.hpp"
 #include "engine/base/time.hpp"
 #include "engine/device/files.hpp"
@@ -125,7 +126,7 @@ void Debugger::Stop() {
 }
 
 void Debugger::Write(LogLevel level, std::string_view text) {
-  std::string line = LogPrefix(level) + WithoutSecrets(text);
+  std::string line = LogPrefix(level) + WithoutControlCharacters(WithoutSecrets(text));
   bool isError = level >= LogLevel::Error;
   std::scoped_lock lock(mutex);
   if (normal || (isError && IsNewError(text))) std::fprintf(stderr, "%s\n", line.c_str());

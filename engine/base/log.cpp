@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "engine/base/log_watch.hpp"
+#include "engine/base/signs.hpp"
 
 namespace {
 
@@ -32,8 +33,7 @@ void WriteLog(LogLevel level, std::string_view text) {
   }
   if (sink) return sink(level, text);
   constexpr const char* kNames[] = {"", "warning: ", "error: ", "exception: ", "assertion: "};
-  std::fprintf(stderr, "%s%.*s\n", kNames[static_cast<int>(level)], static_cast<int>(text.size()),
-               text.data());
+  std::fprintf(stderr, "%s%s\n", kNames[static_cast<int>(level)], WithoutControlCharacters(text).c_str());
 }
 
 LogSink SetLogSink(LogSink sink) {

@@ -80,6 +80,13 @@ bool CanBeShown(std::string_view text) {
   });
 }
 
+std::string WithoutControlCharacters(std::string_view text) {
+  std::u32string kept = Decode(text);
+  std::erase_if(kept,
+                [](char32_t c) { return (c < ' ' && c != '\n' && c != '\t') || (c >= 0x7f && c < 0xa0); });
+  return Encode(kept);
+}
+
 std::size_t GraphemeEnd(std::u32string_view text, std::size_t begin) {
   std::size_t end = begin + 1;
   if (text[begin] <= ' ') return end;

@@ -9,6 +9,8 @@ bool IsFlagTag(char32_t character);      // tags after a black flag spell a regi
 bool CanBeName(std::string_view text);   // true if it can be drawn wherever names are shown
 bool CanBeTitle(std::string_view text);  // room titles: characters of names, and ornaments
 bool CanBeShown(std::string_view text);  // players' texts: also brackets and combining marks
+// For texts that others have written: a terminal obeys control characters. Keeps line breaks and tabs.
+std::string WithoutControlCharacters(std::string_view text);
 
 // Lengths and places are in UTF-16 units.
 std::string CutAtGrapheme(std::string_view text, std::size_t most);

@@ -1,6 +1,7 @@
 #include "server/service/help_desk.hpp"
 
 #include "engine/base/calendar.hpp"
+#include "engine/base/signs.hpp"
 #include "engine/device/files.hpp"
 #include "server/core/days.hpp"
 #include "server/core/every.hpp"
@@ -28,13 +29,6 @@ std::string ReplyTo(GameServer& server, std::string question) {
   return server.catalogue.Text("server_help_other");
 }
 
-// Protects operators who read the file in a terminal.
-std::string WithoutControlCharacters(std::string_view line) {
-  auto signs = Decode(Trim(line));
-  std::erase_if(signs, [](char32_t sign) { return sign < ' ' || (sign >= 0x7f && sign < 0xa0); });
-  return Encode(signs);
-}
-
 // Appends the question to the operator's file questions.txt.
 void AppendForOperator(GameServer& server, const Kept::Question& question) {
   const std::string file = OperatorFile(server, "questions.txt");
@@ -43,7 +37,7 @@ void AppendForOperator(GameServer& server, const Kept::Question& question) {
                              Players::Base(server, question.owner).nick);
   for (auto* part : {&question.content, &question.name, &question.tel, &question.pictures})
     for (auto line : Split(*part, '\n'))
-      if (const std::string words = WithoutControlCharacters(line); !words.empty())
+      if (const std::string words = WithoutControlCharacters(Trim(line)); !words.empty())
         entry += Format("    {0}\n", words);
   Files::Append(file, entry + "\n");
 }

@@ -8,6 +8,7 @@
 #include "client/app/application.hpp"
 #include "client/config/client_configs.hpp"
 #include "client/core/debugger.hpp"
+#include "engine/base/signs.hpp"
 #include "engine/data/file_limit.hpp"
 #include "engine/device/phone.hpp"
 #include "engine/device/settings.hpp"
@@ -40,7 +41,8 @@ bool ShowDialog(const std::map<std::string, std::string>& dialog) {
                          buttons, nullptr};
   int pressed = 1;
   if (SDL_ShowMessageBox(&box, &pressed) != 0) {  // fails on a desktop without fonts
-    std::fprintf(stderr, "%s: %s [%s] (%s)\n", title.c_str(), message.c_str(), ok.c_str(), SDL_GetError());
+    const std::string line = Format("{0}: {1} [{2}] ({3})", title, message, ok, SDL_GetError());
+    std::fprintf(stderr, "%s\n", WithoutControlCharacters(line).c_str());
     return true;
   }
   return pressed == 1 || cancel.empty();  // closing a box with one button counts as pressing it

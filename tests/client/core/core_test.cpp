@@ -159,18 +159,18 @@ TEST_F(CoreTest, PhoneCommandsGetTheirOwnAnswers) {
 }
 
 TEST_F(CoreTest, TheLogHidesPasswordsAndCopiesErrorsToTheirOwnFile) {
-  ExpectErrors("no such song");
+  ExpectErrors("song");
   std::string folder = testing::TempDir() + "log_test";
   Debugger::Start(folder, true);
   LogInfo(Format("round {0} of {1}, passwd: {2}", 1, 3, "hidden"));
-  LogError("no such song");
+  LogError("no \x1b]52;c;eA==\x07such \u009bsong");
   std::thread([] { LogWarning("from a thread"); }).join();
   Debugger::Stop();
   std::string log = Files::Read(folder + "/log.txt").value_or(""),
               errors = Files::Read(folder + "/error.txt").value_or("");
   EXPECT_NE(log.find("log: round 1 of 3, passwd: ***"), std::string::npos) << log;
   EXPECT_NE(log.find("warning: from a thread"), std::string::npos);
-  EXPECT_NE(errors.find("error: no such song"), std::string::npos);
+  EXPECT_NE(errors.find("error: no ]52;c;eA==such song"), std::string::npos) << "a terminal obeys some signs";
   EXPECT_EQ(errors.find("round"), std::string::npos);
 }
 
