@@ -7,6 +7,7 @@
 #include <mutex>
 #include <stdexcept>
 
+#include "engine/base/signs.hpp"
 #include "engine/base/text.hpp"
 
 namespace fs = std::filesystem;
@@ -67,11 +68,15 @@ bool IsIn(const std::vector<std::string>& folders, const std::string& path) {
 }
 
 // False if a name below `folder` is one from which other programs take commands to run. Git does so in any
-// folder with a ".git" or "HEAD"; some file systems ignore case, and dots at the end.
+// folder with a ".git" or "HEAD"; some file systems ignore case, and dots at the end. Names like
+// "--to-command=..." are options in `tar *`, and terminals obey control characters.
 bool HasSafeNames(const std::string& folder, const std::string& path) {
-  return std::ranges::none_of(Split(std::string_view(path).substr(folder.size()), '/'), [](auto name) {
-    return name.starts_with('.') || SameText(name.substr(0, name.find_last_not_of(". ") + 1), "HEAD");
-  });
+  const auto below = std::string_view(path).substr(folder.size());
+  return WithoutControlCharacters(below) == below && below.find('\n') == below.npos &&
+         std::ranges::none_of(Split(below, '/'), [](auto name) {
+           return name.starts_with('.') || name.starts_with('-') ||
+                  SameText(name.substr(0, name.find_last_not_of(". ") + 1), "HEAD");
+         });
 }
 
 bool MayWrite(const std::string& folder, const std::string& path, FileLimit::Use use) {

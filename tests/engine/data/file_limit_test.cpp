@@ -100,7 +100,7 @@ TEST_F(FileLimitTest, PicturesCanBeAddedButNotChangedOrDeleted) {
   EXPECT_EQ(Files::Read(pictures + "/late.jpg.new"), "hers");
   EXPECT_THROW(Files::Rename(pictures + "/2026", folder / "home/taken"), std::runtime_error);
   Files::Write(folder / "home/script", "x");
-  for (const char* other : {"/run.sh", "/a.jpg.new", "/more/a.jpg", "/.git/a.jpg"}) {
+  for (const char* other : {"/run.sh", "/a.jpg.new", "/more/a.jpg", "/.git/a.jpg", "/-e sh a.jpg"}) {
     EXPECT_THROW(Files::Write(pictures + other, "x"), std::runtime_error) << other;
     EXPECT_THROW(Files::Rename(folder / "home/script", pictures + other), std::runtime_error) << other;
   }
@@ -115,8 +115,10 @@ TEST_F(FileLimitTest, NoFileCanMakeOtherProgramsRunCommands) {
   const std::string home = (folder / "home").string();
   Files::Write(home + "/own", "x");
   const std::string cut("/HEAD\0.txt", 10);
-  for (const std::string& name : {std::string("/.git"), std::string("/sub/.envrc"), std::string("/HEAD"),
-                                  std::string("/sub/head"), std::string("/Head. ."), cut}) {
+  for (const std::string& name :
+       {std::string("/.git"), std::string("/sub/.envrc"), std::string("/HEAD"), std::string("/sub/head"),
+        std::string("/Head. ."), cut, std::string("/--checkpoint-action=exec=sh x.jpg"),
+        std::string("/\x1b[2J"), std::string("/x.jpg\n-rf")}) {
     EXPECT_THROW(Files::Write(home + name, "x"), std::runtime_error) << name;
     EXPECT_THROW(Files::Write(home + name + "/config", "x"), std::runtime_error) << name;
     EXPECT_THROW(Files::Append(home + name, "x"), std::runtime_error) << name;
