@@ -122,7 +122,7 @@ watch_over() {  # watch_over GAME
 
 # Chooses the client's folder: one per town, as each town numbers its players for itself.
 find_player() {
-  local others
+  local each latest=
   player=$home/towns/${town:-unknown}
   [ ! -e "$player" ] || return 0
   mkdir -p "$home/towns"
@@ -133,11 +133,13 @@ find_player() {
     return
   fi
   mkdir "$player"
-  others=("$home"/towns/*/settings.json "$home"/player/settings.jso[n])
-  [ ${#others[@]} -gt 0 ] || return 0
+  for each in "$home"/towns/*/settings.json "$home"/player/settings.json; do  # scripts may have made it a folder
+    if [ -f "$each" ] && [ "$each" -nt "$latest" ]; then latest=$each; fi
+  done
+  [ -n "$latest" ] || return 0
   # Copies volumes, sound latency, full screen and whether shakes are refused from the latest town.
   # Takes only numbers that a player could have set: a friend's scripts may have put in more.
-  sed -nE 's/^( *"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)": *[-+.0-9e]+),?$/\1/p' "$(ls -t "${others[@]}" | head -n 1)" \
+  sed -nE 's/^( *"(FullScreen|BgVolume|Music(Volume|Effect|Offset)|RefuseShake)": *[-+.0-9e]+),?$/\1/p' "$latest" \
     | LC_ALL=C awk -F: '{ value = $2 + 0; least = 0; most = 1 }
                        /Offset/ { least = -0.2; most = 0.4 }
                        value > least - 0.001 && value < most + 0.001 { print $1 ": " value }' \

@@ -160,6 +160,14 @@ TEST_F(PlayScript, TwoStartsHaveSeparateTownsAndIdentities) {
   EXPECT_EQ(GameArguments(guest).home, home / fs::path(there.home).filename());
   EXPECT_EQ(Files::Read(home / fs::path(there.home).filename() / "settings.json"), "{  \"BgVolume\": 0.5}\n");
   EXPECT_EQ(guest.End(0), 0) << "it ends as its game does";
+
+  fs::remove_all(home);
+  // As a friend's script may do.
+  fs::create_directories(Files::Join(here.home, "settings.json/--expression=w written"));
+  RunningPlay next(folder, "LASTS=0 JOIN=" + there.gateway);
+  GameArguments{next};
+  EXPECT_EQ(next.End(0), 0);
+  EXPECT_FALSE(fs::exists(folder / "written")) << "a file's name is no option";
 }
 
 // Another town may give itself the id of hers.
