@@ -1,3 +1,4 @@
+#include "client/core/emoji.hpp"
 #include "client/model/chat/chat_manager.hpp"
 #include "client/model/items/bag_data_manager.hpp"
 #include "client/model/items/item_data_manager.hpp"
@@ -165,7 +166,8 @@ void BannerWindow::RequestSendBannerMsg() {
   SCRIPTED(BannerWindow, RequestSendBannerMsg);
   payment.Ask<CS_PacketChatHengfuReq>([&](auto& request) {
     request.itemcode = iUseId;
-    request.content = ChatManager::Instance().ValidateText(MsgInput->Value());
+    // A banner cannot show faces.
+    request.content = ChatManager::Instance().ValidateText(Emoji::WithoutEmoji(MsgInput->Value()));
     request.price = shownPrice;
   });
 }

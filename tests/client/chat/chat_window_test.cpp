@@ -424,7 +424,7 @@ TEST_F(InChatWindow, AChatBubbleAndAPenCanBeBoughtAndChosen) {
 TEST_F(InChatWindow, BannersAndHornsAreBoughtSentAndShown) {
   Open("ChatWindow");
   Tap(kBottom + "btnBanner");
-  Type("BannerWindow/Mask/Input", "[ff0000]Happy birthday!");
+  Type("BannerWindow/Mask/Input", "[ff0000]Happy birthday! 😀");
   Tap("BannerWindow/Mask/Board/DragabelPanel/Grid/b100018");
   Shot("banner");
   ReceivePush<CS_PacketChatHengfuRes>(
@@ -434,7 +434,8 @@ TEST_F(InChatWindow, BannersAndHornsAreBoughtSentAndShown) {
   Tap("BannerWindow/Mask/Button/BtnSend");
   Tap(kYes);
   Until("the banner", [&] { return TrottingHorseLamp::Ins()->Visible() && !Sees("BannerWindow"); });
-  EXPECT_EQ(TrottingHorseLamp::Ins()->mCurrentContent.find("[ff0000]"), std::string::npos);
+  for (auto* code : {"[ff0000]", "[:("})
+    EXPECT_EQ(TrottingHorseLamp::Ins()->mCurrentContent.find(code), std::string::npos) << code;
 
   const std::string layer = "ChatWindow/Container/AutoLaba/";
   Tap(kBottom + "btnAutoLaba");
