@@ -192,14 +192,15 @@ struct QuickTapsMarker : Component {};  // see SecondTaps::AllowQuickTaps
 CLASS(QuickTapsMarker, Component);
 
 std::vector<struct RestingButton*> restingButtons;  // active ones
+std::int64_t lastClosing = -1;                      // frame in which a window with buttons last closed
 
 struct RestingButton : Component {  // see SecondTaps::RestAfterWindows
   void OnEnable() override {
     restingButtons.push_back(this);
-    until = kNotYetShown;
+    if (lastClosing == Time::Frames()) until = kNotYetShown;
   }
   void OnDisable() override { std::erase(restingButtons, this); }
-  double until = kNotYetShown;
+  double until = 0;
 };
 CLASS(RestingButton, Component);
 
@@ -519,6 +520,7 @@ void SecondTaps::AllowQuickTaps(Node* part) { part->GetOrAdd<QuickTapsMarker>();
 void SecondTaps::RestAfterWindows(Node* button) { button->GetOrAdd<RestingButton>(); }
 
 void SecondTaps::NoteWindowClosing(const Node* window) {
+  if (window->GetInChildren<BoxCollider>()) lastClosing = Time::Frames();
   for (auto* button : restingButtons) {
     const auto eye = InterfaceCamera::For(button->node);
     const auto top =
@@ -542,5 +544,7 @@ bool SecondTaps::AcceptKeyPress(Node* target) {
   const double time = Input::KeyPressTime();
   const bool isEarly = IsEarly(target, kKeys, time) || RecentChanges::HasPriceChanged(target, time - kSight);
   tapped.push_back({kKeys, target, time, isEarly});
+  if (!isEarly)
+    for (auto* button : restingButtons) button->until = std::max(button->until, time + kRest);
   return !isEarly;
 }

@@ -15,8 +15,8 @@ struct SecondTaps {
   static void Ignore();
   // For instruments, such as a drum: every tap counts, even at once.
   static void AllowQuickTaps(Node* part);
-  // For a button that leaves a place: ignores taps and keys for a second after it appears, or after a window
-  // above it closes, whose own button may lie there.
+  // For a button that leaves a place: ignores taps and keys for a second after a key press, or after a window
+  // closes that covered or replaced the button's own, as a hasty second press may follow.
   static void RestAfterWindows(Node* button);
   static void NoteWindowClosing(const Node* window);  // call it before the window disappears
 };

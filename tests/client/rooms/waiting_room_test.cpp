@@ -276,22 +276,29 @@ TEST_F(WaitingRoom, ASecondTapOnTheArrowOfAWindowAboveDoesNotLeaveTheRoom) {
   const std::string arrow = kWindow + "TopLeft/Return";
   Create({.password = "sesame"});
   const Vector2 place = PointOf(WaitFor(arrow));
-  for (auto* opener : {"Setting", "Item"})  // "Song" lies over the room's window, the bag replaces it
-    for (bool byKey : {false, true}) {
-      Tap(kButtons + "Grid/" + opener);
-      Until("the window", [&] { return !Reaches(arrow); });
-      Seconds(1);
-      if (byKey) {
-        Input::PostKey(Key::Escape);
-        Seconds(kDoubting);
-        Input::PostKey(Key::Escape);
-      } else {
-        TapTwice(*this, place, kDoubting);
-      }
-      Seconds(1);
-      ASSERT_TRUE(Room::CurrentRoom() && Reaches(arrow)) << opener << byKey;
+  auto close = [&](const std::string& opener, bool byKey) {
+    Tap(kWindow + opener);
+    Seconds(1);
+    if (byKey) {
+      Input::PostKey(Key::Escape);
+      Seconds(kDoubting);
+      Input::PostKey(Key::Escape);
+    } else {
+      TapTwice(*this, place, kDoubting);
     }
+    Seconds(1);
+    ASSERT_TRUE(Room::CurrentRoom() && Reaches(arrow)) << opener << byKey;
+  };
+  for (auto* opener : {"Setting", "Item"})  // "Song" lies over the room's window, the bag replaces it
+    for (bool byKey : {false, true}) close(Format("BottomRight/Grid/{0}", opener), byKey);
+  for (auto* list : {"ButtonMount", "ButtonPlayers"}) close(Format("TopRight/{0}", list), true);
   Tap(arrow);
+  WaitForSquare();
+
+  Create({.password = "sesame"});  // a player who has come in by mistake leaves at once
+  Until("the arrow", [&] { return Reaches(arrow); });
+  Seconds(kDoubting);
+  TapBlindly(*this, place);
   WaitForSquare();
 }
 
