@@ -147,10 +147,11 @@ find_player() {
 }
 
 # renew_files SOURCE: deletes the scripts and versions that the client has downloaded, unless they come from SOURCE:
-# a town may claim the id of another one. The note lies where no script can write.
+# a town may claim the id of another one. Also deletes folders like "gateway.txt/", which its scripts may have left to
+# keep the client from writing such a file. The note lies where no script can write.
 renew_files() {
   local note=$player.source
   [ "$(cat "$note" 2>/dev/null)" != "$1" ] || return 0
-  rm -rf "$note" "${player:?}"/{files,NewResourceList.ab*,*_game.apk*}
+  rm -rf "$note" "${player:?}"/{files,NewResourceList.ab*,*_game.apk*,*.*/}
   echo "$1" >"$note"
 }

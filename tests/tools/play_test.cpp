@@ -174,7 +174,8 @@ TEST_F(PlayScript, TwoStartsHaveSeparateTownsAndIdentities) {
 TEST_F(PlayScript, DownloadedFilesStayInTheTownThatTheyComeFrom) {
   const std::string home = GameArguments(*std::make_unique<RunningPlay>(folder)).home;
   auto download = [&] {
-    for (auto* file : {"files/a.ab", "NewResourceList.ab", "9_game.apk", "museum/round.replay"})
+    for (auto* file :
+         {"files/a.ab", "NewResourceList.ab", "9_game.apk", "museum/round.replay", "gateway.txt/a"})
       Files::Write(Files::Join(home, file), "x");
   };
   auto count = [&] {
