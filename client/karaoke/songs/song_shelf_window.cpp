@@ -111,8 +111,8 @@ Routine SongShelfWindow::UpdateUI() {
     if (i == _songItems.size())
       _songItems.push_back(
           std::make_shared<SingSongItem>(PrefabManager::Instantiate(GetChild(kCell), GetChild(kGrid))));
-    _songItems[i]->SetData(songs[i], {this, &SongShelfWindow::OnSelectSongItem});
-    _songItems[i]->Open();
+    _songItems.at(i)->SetData(songs[i], {this, &SongShelfWindow::OnSelectSongItem});
+    _songItems.at(i)->Open();
     GetChildComponent<Grid>(kGrid)->Reposition();
     if (i == 0) GetChildComponent<ScrollView>("Scroll View")->ResetPosition();
     co_await NextFrame();

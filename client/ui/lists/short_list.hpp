@@ -30,9 +30,9 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
   auto show = [&](std::size_t i, bool on) {
     Node* node;
     if constexpr (areNodes)
-      node = &*rows[i];
+      node = &*rows.at(i);  // scripts may shorten the list meanwhile
     else
-      node = &*rows[i]->m_Root;
+      node = &*rows.at(i)->m_Root;
     node->SetActive(on);
     return node;
   };
@@ -49,9 +49,9 @@ void FillRows(Node* original, std::vector<Row>& rows, Entries&& entries, const F
     };
     ListRows::Refill(show(used, true), [&] {
       if constexpr (areNodes)
-        fillOne(&*rows[used]);
+        fillOne(&*rows.at(used));
       else
-        fillOne(*rows[used]);
+        fillOne(*rows.at(used));
     });
     ++used;
   }
