@@ -117,8 +117,9 @@ void GuildWindow::checkPanel2Show() {
 
 void GuildWindow::CallBack111(Args pars) {
   SCRIPTED(GuildWindow, CallBack111, pars);
-  if (IsOpen())
-    OnBtnTopSelectClicked(GetChild(FullPath(std::string("TopGuildButtons/") + kTabNames[pars.Get<int>(0)])));
+  const int tab = pars.Get<int>(0);
+  if (IsOpen() && tab >= 0 && tab < std::ssize(kTabNames))
+    OnBtnTopSelectClicked(GetChild(FullPath(std::string("TopGuildButtons/") + kTabNames[tab])));
 }
 
 void GuildWindow::OnBtnTopSelectClicked(Node* tab) {

@@ -1,4 +1,6 @@
-// Tests that a foreign server's scripts cannot reach files outside the game.
+// Tests that a foreign server's scripts reach neither files outside the game nor memory beyond a list.
+#include "client/model/rooms/room.hpp"
+#include "client/protocol/messages/karaoke.hpp"
 #include "engine/data/file_limit.hpp"
 #include "engine/device/files.hpp"
 #include "engine/script/script.hpp"
@@ -56,4 +58,26 @@ TEST_F(Playing, ScriptsCannotAccessFilesOutsideTheGame) {
     if (file.is_regular_file())
       EXPECT_EQ(Files::Read(file.path()).value_or("").find(secret), std::string::npos) << file.path();
   fs::remove_all(outside);
+}
+
+TEST_F(Playing, OddNumbersOfScriptsSelectNothingBeyondAList) {
+  for (const int odd : {-7, 100'000}) {
+    Lua(Format("MuseumWindow.curTabState = {0}", odd));
+    Open("MuseumWindow");
+    Lua(
+        Format("Qm.UIManager.OpenWindow('GuildWindow', {})"
+               "Qm.UIManager.Instance:GetWindow('GuildWindow'):CallBack111({ {0} })",
+               odd));
+
+    const auto info = std::make_shared<Qm::PacketRoomInfo>();
+    info->ktvpos = {0, 255};
+    Room room(info, {std::make_shared<Room::Slot>()});
+    Lua(Format("function Room:GetKtvIndex() return {0} end function Room:SelfSlot() return {0} end", odd));
+    EXPECT_EQ(room.GetMyPlayer(), nullptr);
+    Qm::CS_PacketRoomSetPosRes moved;
+    moved.pos = Qm::EPOS::E_OBSERVE;
+    room.SetRoomPosRes(Bytes(moved.Encode()));
+    EXPECT_EQ(info->ktvpos, (std::vector<int>{0, 255}));
+  }
+  ExpectErrors("there is no seat");
 }

@@ -36,7 +36,7 @@ void ClassicsDanceController::UpdateLesson() {
       PointFingerAt(next);
     }
   } else if (next != kNoKey) {
-    if (stopsAt(kRowStop) && m_CurNoteNum <= std::ssize(kPagesOfSteps))
+    if (stopsAt(kRowStop) && m_CurNoteNum >= 1 && m_CurNoteNum <= std::ssize(kPagesOfSteps))
       ShowGuide(kPagesOfSteps[m_CurNoteNum - 1]);
   } else if (stopsAt(0) && m_CurNoteNum == 1) {
     ShowGuide(Classic_Guide_Beat);

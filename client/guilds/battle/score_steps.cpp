@@ -7,7 +7,7 @@ void GuildBattleMgr::GetHisUserScore(DanceGame* game) {
   const auto players = PlayersOfRuns();
   for (std::size_t run = 0; run < _gameRecorders.size(); ++run) {
     auto& steps = _gameRecorders[run]->baseInfo->playerScores;
-    if (_notesslot >= std::ssize(steps)) {
+    if (_notesslot < 0 || _notesslot >= std::ssize(steps)) {
       LogError(Format("noteslot too big:{0}", _notesslot));
       continue;
     }

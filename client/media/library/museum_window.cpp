@@ -130,7 +130,7 @@ void MuseumWindow::OnOpen(Args pars) {
   AskWhileOpen::Once(Root, {this, [this] { mineAllList->SendMsg(); }});
 
   const Ref<Toggle> toggles[] = {SongToggle, DanceToggle, NewsToggle, VideoToggle, SearchToggle};
-  if (curTabState != None) toggles[curTabState]->SetValue(true);
+  if (curTabState >= 0 && curTabState < None) toggles[curTabState]->SetValue(true);
   curTabState = None;  // the toggles report the tab later, when they start
 }
 

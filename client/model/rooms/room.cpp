@@ -157,7 +157,7 @@ int Room::SelfSlot() {
 Held<Room::Slot> Room::GetMyPlayer() {
   SCRIPTED(Room, GetMyPlayer);
   int slot = SelfSlot();
-  return slot < 0 ? nullptr : Players[static_cast<std::size_t>(slot)];
+  return slot >= 0 && slot < std::ssize(Players) ? Players[static_cast<std::size_t>(slot)] : nullptr;
 }
 
 Held<Qm::PacketBaseInfo> Room::GetRoleData(int id) {

@@ -44,7 +44,8 @@ void Room::Seat(int slot, EPOS pos) {
   // Seats are part of the room's record, so they may change before the first slot list.
   if (!Players.empty() && !IsSlot(slot, kMessage)) return;
   if (pos == EPOS::E_OBSERVE) {
-    if (int seat = GetKtvIndex(slot); seat >= 0) RoomInfo->ktvpos[seat] = KTV_POS_EMPTY;
+    if (int seat = GetKtvIndex(slot); seat >= 0 && IsSeat(seat, kMessage))
+      RoomInfo->ktvpos[seat] = KTV_POS_EMPTY;
   } else {
     if (!IsSeat(static_cast<int>(pos), kMessage)) return;
     RoomInfo->ktvpos[static_cast<int>(pos)] = slot;

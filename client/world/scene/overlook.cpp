@@ -188,7 +188,7 @@ void CommunityOverlook::Drag(Vector2 delta) {
     float x = node->Position().x;
     if (!(way > 0 && x < positions.back().x) && !(way < 0 && x > positions.front().x)) return;
     auto from = static_cast<std::size_t>(CheckCurrentPosition(x + way));
-    Vector3 &a = positions[from], &b = positions[from + 1];
+    Vector3 &a = positions.at(from), &b = positions.at(from + 1);
     float share = a.x == b.x ? 0 : Clamp01((x + way - b.x) / (a.x - b.x));
     node->SetPosition(Lerp(b, a, share));
     node->SetRotation(glm::slerp(rotations.at(from + 1), rotations.at(from), share));
