@@ -133,7 +133,8 @@ void SetEntry(const Value& list, std::size_t index, const Value& entry) {
   if (index == size) return ops.add(place, entry);
   if (!ops.set) throw std::runtime_error("a list of callbacks has only Add and Remove");
   if (index > size)
-    throw std::runtime_error(Format("a list of {0} entries has no place for entry {1}", size, index + 1));
+    throw std::runtime_error(Format("a list of {0} entries has no place for entry {1}", size,
+                                    static_cast<std::int64_t>(index + 1)));
   if (index + 1 == size && entry.IsNone()) return ops.remove(place, index);
   ops.set(place, index, entry);
 }
