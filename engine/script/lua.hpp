@@ -82,6 +82,7 @@ struct RunningReplacement : ScriptedCall {
   RunningReplacement(const RunningReplacement&) = delete;
   ~RunningReplacement() { latest = outer; }
   RunningReplacement* const outer = latest;
+  Value previous;  // the routine that `body` returned last
   static inline RunningReplacement* latest = nullptr;
 };
 RunningReplacement* FindRunningReplacement(

@@ -102,6 +102,7 @@ int Invoke(lua_State* l, const std::vector<Method*>& overloads, Object* self, in
       method->Call(self, arguments.data, arguments.count, &further, ownBody ? &body : nullptr);
   if (replacing && replacing->method == method && result.IsNone())
     replacing->MarkNil(reflect::ReplacedCall::kResult);
+  if (replacing && result.Is<Routine>()) replacing->previous = result;
   const bool hasResult = method->types[0]->size || further.empty();
   if (hasResult) Push(l, result);
   for (const Value& value : further) Push(l, value);
@@ -619,7 +620,10 @@ int CallScriptedRoutine(lua_State* l) {
   lua_pushvalue(l, lua_upvalueindex(1));
   lua_insert(l, 1);
   CallSteps(l, lua_gettop(l) - 1);
-  Push(l, Value(Get(l, -1).To<Routine>()));
+  const Value steps(Get(l, -1).To<Routine>());
+  const auto& methods = *static_cast<const std::vector<Method*>*>(lua_touserdata(l, lua_upvalueindex(2)));
+  if (auto* replacing = FindRunningReplacement(methods)) replacing->previous = steps;
+  Push(l, steps);
   return 1;
 }
 
@@ -636,8 +640,10 @@ int Body(lua_State* l) {  // body(Class, "Method"): the replaced function, perha
     const bool isFound = of == &info ? PushOlder(l, method.name, running ? running->function : nullptr)
                                      : PushLast(l, method.name);
     if (!isFound) continue;
-    if (method.types[0] == &reflect::TypeOf<Routine>::type)
-      lua_pushcclosure(l, CallSafely<CallScriptedRoutine>, 1);
+    if (method.types[0] == &reflect::TypeOf<Routine>::type) {
+      lua_pushlightuserdata(l, const_cast<std::vector<Method*>*>(methods));
+      lua_pushcclosure(l, CallSafely<CallScriptedRoutine>, 2);
+    }
     return 1;
   }
   return PushMethod(l, methods, CallSafely<CallBody>), 1;

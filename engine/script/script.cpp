@@ -282,6 +282,7 @@ struct Thread {  // a script function that runs as a routine
     int results = 0;
     int status = lua_resume(state, L, arguments, &results);
     if (status != LUA_OK && status != LUA_YIELD) Throw(state);
+    if (replacing && !replacing->previous.IsNone()) previous = replacing->previous;
     if (status == LUA_OK) return std::nullopt;
     Value waits = results ? Get(state, -results) : Value();
     lua_pop(state, results);
@@ -290,6 +291,7 @@ struct Thread {  // a script function that runs as a routine
   lua_State* state;
   std::optional<Reference> reference;
   std::optional<ScriptedCall> replaced;  // the call whose replacement started it
+  Value previous;                        // what `body` returned to it; runs at the end, if it has not run
 };
 
 // As in Lua: all but nil and false are true.
@@ -299,7 +301,11 @@ bool IsTrue(const Value& v) { return !v.IsNone() && (v.type->kind != Kind::Bool 
 Routine RunThread(std::shared_ptr<Thread> thread, int born, std::optional<Value> waits = {}) {
   for (; born == generation && L; waits.reset()) {
     if (!waits) waits = thread->Resume();
-    if (!waits) co_return;
+    if (!waits) {
+      Routine previous = thread->previous.To<Routine>();
+      co_await previous;
+      co_return;
+    }
     if (waits->IsNone())
       co_await NextFrame();
     else if (waits->Is<Moment>() && waits->To<Moment>() == Moment::EndOfFrame)
@@ -328,6 +334,7 @@ void lua::CallSteps(lua_State* l, int arguments) {
   if (auto waits = thread->Resume(arguments))
     return Push(l, Value(RunThread(thread, generation, std::move(waits))));
   lua_settop(thread->state, 1);
+  if (lua_isnil(thread->state, 1)) return Push(l, thread->previous);
   lua_xmove(thread->state, l, 1);
 }
 

@@ -400,6 +400,27 @@ TEST_F(ScriptTest, ReplacedRoutinesCanWaitForTheOriginal) {
   DestroyNow(player);
 }
 
+TEST_F(ScriptTest, ThePreviousRoutineRunsOnceHoweverItIsCalled) {
+  Script::SetGlobal("player", Value(new ScriptTestBase));
+  auto* player = Script::Global("player").To<ScriptTestBase*>();
+  for (const char* steps :
+       {"play(self)", "play(self) wait()", "wait() play(self)", "return play(self)",
+        "wait() return play(self)", "wait(play(self))", "local playing = play(self) wait() wait(playing)",
+        "window:StartRoutine(play(self))", "window:StartRoutine(function() wait() play(self) end)"})
+    for (int scripts : {1, 2}) {
+      for (int i = 0; i < scripts; ++i)
+        Script::Run(
+            Format("function ScriptTestBase:Play() local play = body(ScriptTestBase, 'Play') {0} end", steps),
+            "test");
+      player->played = 0;
+      Routines::Start(player, player->Play());
+      for (int i = 0; i < 9; ++i) World::Frame(0.1);
+      EXPECT_EQ(player->played, 1) << scripts << " scripts: " << steps;
+      for (int i = 0; i < scripts; ++i) RunScript("ScriptTestBase.Play = nil");
+    }
+  DestroyNow(player);
+}
+
 TEST_F(ScriptTest, ScriptsCanCreateRecordsAndCallTheirMethods) {
   RunScript("record = ScriptTestRecord{ name = 'hat' } assert(record:Name() == 'my hat')");
   auto record = Script::Global("record").To<std::shared_ptr<ScriptTestRecord>>();
