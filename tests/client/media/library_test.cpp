@@ -309,6 +309,8 @@ TEST_F(Library, ASavedMixOfAnotherPlayersSongIsKept) {
     const auto voice = WaitFor(desk + "UserSlider")->Need<Slider>();
     EXPECT_EQ(voice->Value() == 0.3f, isSaved);
     voice->SetValue(0.3f);
+    const auto playing = std::dynamic_pointer_cast<SingGameRecorder>(records.CurRecorder());
+    EXPECT_EQ(playing->ktvGameRecord->voice, 0.3f) << "it is heard at once";
     EXPECT_EQ(SoundController::Instance->MusicAudioOrigin()->volume, 0);
     for (auto* control : {"effectktv", "ButtonOK", "ButtonClose"}) Tap(desk + control);
     Tap(song + "TopRight1/ButtonClose");
