@@ -10,6 +10,9 @@ FIELDS(LuaBehaviour, luaClass, luaObj);
 void LuaBehaviour::Wake() { MakeScriptObject(); }
 
 void LuaBehaviour::MakeScriptObject() {
+  // A copy still has the object of the component that it was copied from.
+  const Value component = luaObj && Script::Owns(*luaObj) ? luaObj->Get("component") : Value();
+  if (component.Is<LuaBehaviour*>() && component.To<LuaBehaviour*>() != this) luaObj = {};
   if (luaClass.empty() || luaObj || !Script::IsRunning()) return;
   if (auto create = Script::Global("NewScriptObject").To<std::shared_ptr<ScriptFunction>>())
     luaObj = (*create)(luaClass, Value(this)).To<std::shared_ptr<ScriptTable>>();

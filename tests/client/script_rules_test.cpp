@@ -306,6 +306,17 @@ TEST_F(ScriptRules, AScriptClassMayBeNamedAfterAddingTheComponent) {
   EXPECT_EQ(Script::Global("told").To<std::string>(), "Wake OnEnable Start Update ");
 }
 
+TEST_F(ScriptRules, ACopiedComponentGetsAScriptObjectOfItsOwn) {
+  RunScript(R"(Lantern, woken = class(), ''
+        function Lantern:Wake() woken = woken .. self.component.node.name .. ' ' end
+        first = PrefabManager.CreateEmptyObject('first', Vector3(0, 0, 0))
+        first:AddComponent 'LuaBehaviour'.luaClass = 'Lantern')");
+  Frames(1);
+  RunScript("first:Copy()");
+  Frames(1);
+  EXPECT_EQ(Script::Global("woken").To<std::string>(), "first first(Clone) ");
+}
+
 TEST_F(ScriptRules, WhateverIsStartedByNameMayWait) {
   RunScript(R"(Lantern, told = class(), ''
         function Lantern:Blink() wait(0.1) told = told .. 'blinks ' end
