@@ -152,7 +152,10 @@ TEST(TcpClient, HandlesTheLastMessageHoweverCloseTheEndFollows) {
     TCPClient client;
     client.Dispatcher->Register<CS_PacketEnterGameRes>([&](const Bytes&) { ++heard; });
     client.Connect("127.0.0.1", peer.Port(), [](bool) {});
-    ASSERT_TRUE(BecomesTrue([&] { return client.IsConnected() && peer.CurrentConnection() != last; }));
+    ASSERT_TRUE(BecomesTrue([&] {
+      const auto now = peer.CurrentConnection();
+      return client.IsConnected() && now != last && now->IsOpen();
+    }));
     peer.Send(Frame(*Message::New<CS_PacketEnterGameRes>()));
     peer.CurrentConnection()->CloseWhenSent();
     while (client.IsConnected()) client.Run();
