@@ -71,6 +71,7 @@ int PitchShifter::Delay() const { return state->size; }
 void PitchShifter::State::Step(float pitch) {
   for (std::size_t i = 0; i < input.size(); ++i) frame[i] = input[i] * window[i];
   toBins(forward, bins, frame, sizeof(float));
+  bins[phase.size() - 1].imag(0);  // the library leaves it unset
 
   // Phase advance per bin and hop.
   const float perBin = kTurn * static_cast<float>(hop) / static_cast<float>(size);
