@@ -159,6 +159,9 @@ int CallSafely(lua_State* l) {
 // Like lua_call with one result, for a function that may `wait`: then the result is its rest, a routine.
 void CallSteps(lua_State* l, int arguments);
 
+// Wraps the function on top of the stack, so that `body` finds it also after it has ended with a tail call.
+void KeepOnStack(lua_State* l);
+
 // Methods that scripts replace. A class is a table made by `class`, or the address of the client's.
 void DefineReplacing();
 // Pops a class and a method's new function, or nil to end the last one. Pushes the one that now runs, or nil.

@@ -57,9 +57,9 @@ bool ShareGlobals(lua_State* l, int one, int other) {
   return first && second && lua_upvalueid(l, one, first) == lua_upvalueid(l, other, second);
 }
 
-// Calls the replacement in its upvalue. Stays on the stack when that ends with a tail call, so that `body`
-// still finds its caller.
-int CallReplacement(lua_State* l) {
+// Calls the function in its upvalue: a replacement, or the steps of a routine. Stays on the stack when that
+// ends with a tail call, so that `body` still finds its caller.
+int CallKept(lua_State* l) {
   const auto finish = [](lua_State* l, int, lua_KContext) { return lua_gettop(l); };
   lua_pushvalue(l, lua_upvalueindex(1));
   lua_insert(l, 1);
@@ -67,12 +67,13 @@ int CallReplacement(lua_State* l) {
   return finish(l, LUA_OK, 0);
 }
 
-// True if `function` is the replacement or was made in it. Leaves any function in place of the replacement.
+// True if `function` is the replacement or was made in it. Leaves any functions in place of both.
 bool BelongsTo(lua_State* l, int function, int replacement) {
   if (lua_rawequal(l, function, replacement)) return true;
-  if (lua_tocfunction(l, replacement) == CallReplacement) {
-    lua_getupvalue(l, replacement, 1);
-    lua_replace(l, replacement);
+  for (const int each : {function, replacement}) {
+    if (lua_tocfunction(l, each) != CallKept) continue;
+    lua_getupvalue(l, each, 1);
+    lua_replace(l, each);
   }
   return lua_rawequal(l, function, replacement) || ShareGlobals(l, function, replacement);
 }
@@ -182,6 +183,8 @@ void DefineReplacing() {
   lua_register(L, "class", MakeClass);
 }
 
+void KeepOnStack(lua_State* l) { lua_pushcclosure(l, CallKept, 1); }
+
 void ReplaceMethod(lua_State* l, const char* method, bool isFirst) {
   lua_insert(l, -2);
   OpenFunctions(l, method);
@@ -189,7 +192,7 @@ void ReplaceMethod(lua_State* l, const char* method, bool isFirst) {
   auto count = static_cast<lua_Integer>(lua_rawlen(l, -2));
   if (!lua_isnil(l, -1)) {
     SeparateGlobals(l);
-    if (!isFirst) lua_pushcclosure(l, CallReplacement, 1);
+    if (!isFirst) KeepOnStack(l);
     lua_rawseti(l, -2, ++count);
   } else if (count) {
     lua_rawseti(l, -2, count--);

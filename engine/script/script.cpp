@@ -351,5 +351,6 @@ Value Script::CallSteps(ScriptFunction& steps, const std::vector<Value>& argumen
 Routine reflect::ScriptRoutine(std::shared_ptr<ScriptFunction> steps) {
   const auto thread = std::make_shared<Thread>();
   static_cast<LuaFunction&>(*steps).reference.PushTo(thread->state);
+  KeepOnStack(thread->state);
   return RunThread(thread, generation);
 }

@@ -293,12 +293,14 @@ TEST_F(ScriptTest, BodyIsTheFunctionBeforeTheReplacementThatCalls) {
       {"return before(word, id)", "", kAll},  // a tail call: only `before` is on the stack
       {"return word .. select(2, pcall(function() return body(X, 'Text')(id) end))", "", kAll},
       {"later[#later + 1] = function() said = said .. before(word, id) end return ''", "", kAll},
+      {"said = '' window:StartRoutine(function() return tell(word, id) end) return said", "", kAll},
       {"X.Text = nil return word .. body(X, 'Text')(id)", "", kAll},
       {"return word .. body(X, 'Text')(id)", "X.Text = nil", "a client 5"},
       {"return word .. body(X, 'Text')(id)", "X.Text = nil X.Text = nil X.Text = nil", "client 5"},
       {"return word .. body(X, 'Text')(id)",
        "local old = body(X, 'Text') function X.Text(id) return old(id) end", kAll}};
-  RunScript("function before(word, id) return word .. body(X, 'Text')(id) end");
+  RunScript(R"(function before(word, id) return word .. body(X, 'Text')(id) end
+        function tell(word, id) said = said .. before(word, id) end)");
   for (const char* made : {"ScriptTestWindow", "class { Text = function(id) return 'client ' .. id end }"})
     for (auto [replacement, after, text] : cases) {
       Script::Run(std::string("later, said, X = {}, '', ") + made, "test");
