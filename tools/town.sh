@@ -152,6 +152,6 @@ find_player() {
 renew_files() {
   local note=$player.source
   [ "$(cat "$note" 2>/dev/null)" != "$1" ] || return 0
-  rm -rf "$note" "${player:?}"/{files,NewResourceList.ab*,*_game.apk*,*.*/}
+  rm -rf "$note" "${player:?}"/{files,NewResourceList.ab*,*_game.apk*,*.{txt,json,new,temp}/}
   echo "$1" >"$note"
 }
