@@ -150,7 +150,7 @@ void BabyAdoptWindow::OnOpen(Args pars) {
 void BabyAdoptWindow::ShowBaby(Group camera, Ref<Baby> BabyAdoptWindow::* baby, const std::string& group,
                                std::shared_ptr<BabyData> data, bool isNew) {
   this->*camera = BabyPreview::Open(*this, "Container/" + group + "/AvatarShow");
-  BabyPreview::Show((this->*camera).get(), data, [this, baby](Baby* shown) { this->*baby = shown; },
+  BabyPreview::Show((this->*camera).get(), data, {this, [this, baby](Baby* shown) { this->*baby = shown; }},
                     isNew ? kStands : kStandsGrown);
 }
 
@@ -312,13 +312,13 @@ void BabyAdoptWindow::CreateRandomBaby(Args pars) {
   SCRIPTED(BabyAdoptWindow, CreateRandomBaby, pars);
   if (!CameraRandom) return;
   rendombabysprite->SetActive(false);
-  BabyPreview::Show(
-      CameraRandom.get(), std::make_shared<BabyData>(pars.Get<GENDER>(0)),
-      [this](Baby* baby) {
-        m_Baby = babyrandom = baby;
-        PlayAnimation({});
-      },
-      kStands);
+  BabyPreview::Show(CameraRandom.get(), std::make_shared<BabyData>(pars.Get<GENDER>(0)),
+                    {this,
+                     [this](Baby* baby) {
+                       m_Baby = babyrandom = baby;
+                       PlayAnimation({});
+                     }},
+                    kStands);
 }
 
 void BabyAdoptWindow::PlayAnimation(Args pars) {

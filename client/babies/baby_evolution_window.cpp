@@ -65,11 +65,12 @@ void BabyEvolutionWindow::OnOpen(Args pars) {
 }
 
 void BabyEvolutionWindow::Show(std::shared_ptr<BabyData> data, float offset) {
-  BabyPreview::Show(CameraBaby.get(), data, [this, offset](Baby* baby) {
+  const auto evolve = [this, offset](Baby* baby) {
     if (m_Baby) ::Destroy(m_Baby->node);
     m_Baby = baby;
     baby->m_Animator->Play("lvup", offset);
-  });
+  };
+  BabyPreview::Show(CameraBaby.get(), data, {this, evolve});
 }
 
 bool BabyEvolutionWindow::OnUpdate(float seconds) {

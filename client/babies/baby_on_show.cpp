@@ -56,12 +56,13 @@ void BabyOnShow::Show(std::shared_ptr<BabyData> data) {
   awaited = data;
   worn = Record() ? BabyData(Record()).mParts : data->mParts;
   if (!CameraBaby) return;
-  BabyPreview::Show(CameraBaby.get(), data, [this, data](Baby* baby) {
+  const auto show = [this, data](Baby* baby) {
     if (awaited != data) return ::Destroy(baby->node);
     m_Baby = baby;
     baby->ShowName(true, true);
     OnBabyShown();
-  });
+  };
+  BabyPreview::Show(CameraBaby.get(), data, {&window, show});
 }
 
 // Switching babies

@@ -14,9 +14,9 @@ void BabyPreview::Close(Ref<Camera>& camera) {
   camera = nullptr;
 }
 
-void BabyPreview::Show(Camera* camera, std::shared_ptr<BabyData> data, std::function<void(Baby*)> done,
+void BabyPreview::Show(Camera* camera, std::shared_ptr<BabyData> data, Callback<void(Baby*)> done,
                        Place place) {
-  OptionalFiles::Fetch(camera->node, Baby::PathOf(data->evol), [=](bool isHere) {
+  const auto show = [=](bool isHere) {
     const bool isShown = camera->node->IsActive();  // the window may have closed in this frame
     Baby* baby = isHere && isShown ? Baby::CreateBaby(data, camera->node, true) : nullptr;
     if (!baby) return;
@@ -25,5 +25,6 @@ void BabyPreview::Show(Camera* camera, std::shared_ptr<BabyData> data, std::func
     const float size = data->evol == 3 ? 0.7f : data->evol == 2 ? 0.85f : 1;
     baby->node->SetLocalScale(Vector3(place.isSized ? size : 1));
     done(baby);
-  });
+  };
+  OptionalFiles::Fetch(camera->node, Baby::PathOf(data->evol), {camera, show});
 }

@@ -1,6 +1,4 @@
 #pragma once
-#include <functional>
-
 #include "client/ui/ui_window.hpp"
 #include "client/world/avatar/baby.hpp"
 #include "engine/graphics/camera.hpp"
@@ -17,6 +15,6 @@ struct Place {
   bool isSized = true;  // older babies are scaled down to fit
 };
 // Calls `done` once the baby's files are here, but never after the camera has gone.
-void Show(Camera* camera, std::shared_ptr<BabyData> data, std::function<void(Baby*)> done, Place place = {});
+void Show(Camera* camera, std::shared_ptr<BabyData> data, Callback<void(Baby*)> done, Place place = {});
 
 }  // namespace BabyPreview

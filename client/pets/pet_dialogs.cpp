@@ -55,12 +55,13 @@ void PetChooseWindow::showAvatars() {
     Camera* camera = AvatarCameras::Instance->AddCamera(GetParentComponent<Camera>(), frame->Find("TopLeft"),
                                                         frame->Find("BottomRight"));
     cameras.emplace_back(camera);
-    OptionalFiles::Fetch(camera->node, Pet::PathOf(row->model), [camera, row](bool isHere) {
+    const auto show = [camera, row](bool isHere) {
       if (!isHere) return;
       Node* model = Pet::Load(row->model, row->itemcode, camera->node)->node;
       model->SetLocalPosition(kBeforeItsCamera);
       model->SetLocalAngles({0, kThreeQuarters, 0});
-    });
+    };
+    OptionalFiles::Fetch(camera->node, Pet::PathOf(row->model), {camera, show});
   }
 }
 

@@ -152,8 +152,8 @@ void GuildBattleRankWindow::setCell(ElementBase* cell) {
   row->Need("btn3")->SetActive(state == kIsOpen);
   row->Need("bg2")->SetActive(guild->guildid == OwnGuildId());
   GuildEmblem::Show(row->Need("guild/icon")->Need<Image>(), guild->icon);
-  auto onTap = [row](const char* part, auto step) {
-    Listener::Get(row->Need(part))->SetClick([step](Node*) { step(); });
+  auto onTap = [this, row](const char* part, auto step) {
+    Listener::Get(row->Need(part))->SetClick({this, [step](Node*) { step(); }});
   };
   onTap("btn", [this, guild] { ApplyToGuild(guild->guildid); });
   onTap("btn3", [this, guild] { ApplyToGuild(guild->guildid); });

@@ -165,10 +165,15 @@ TEST_F(JoiningAGuild, APlayerWithoutAGuildCanApplyInTheBattleRanking) {
   Tap(row + "btn");
   WaitFor(row + "btn2");
   Shot("ranking");
+  const auto handlers = World::Find("NormalUI/Camera")
+                            ->Find(row + "btn")
+                            ->Need<Listener>()
+                            ->onClick;  // as a script may keep them
   Tap(ranking + "TopLeft/ButtonBack");
   Tap("GuildBattleSofaWindow/mask/TopLeft/ButtonBack");
   Seconds(0.7);
   Shot("arena");
+  EXPECT_FALSE(handlers.Valid());
   Tap("DanceGameArenaStageWindow/TopLeft/Back");
   WaitFor(kFirst);
   Until("the application in the list", [&] {
