@@ -34,9 +34,9 @@ void LotteryRollBorad::ResetIdList(std::vector<int> Ids, int idx) {
   for (std::size_t i = 0; i < Ids.size(); ++i) {
     if (i == m_ShowGos.size()) {
       m_ShowGos.emplace_back(OriGo->Copy(OriGo->Parent()));
-      m_ShowGos[i]->name = std::to_string(i);
+      m_ShowGos.at(i)->name = std::to_string(i);
     }
-    if (static_cast<int>(i) != idx) FillItem(&*m_ShowGos[i], Ids[i]);
+    if (static_cast<int>(i) != idx) FillItem(&*m_ShowGos.at(i), Ids[i]);
   }
 }
 

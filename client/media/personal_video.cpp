@@ -204,7 +204,7 @@ void PersonalVideo::UpdateList() {
     cell->name = Format("Video{0}", i + 1);
     ListRows::Name(cell, video->md5());  // cells of one song look alike
     if (i == std::ssize(videoItemLst)) videoItemLst.push_back(std::make_shared<VideoItem>());
-    videoItemLst[static_cast<std::size_t>(i)]->setObject(cell, video, mIsMgrVideo, isMine);
+    videoItemLst.at(static_cast<std::size_t>(i))->setObject(cell, video, mIsMgrVideo, isMine);
   });
   if (!wasShown) mScrollView->ResetPosition();
 }

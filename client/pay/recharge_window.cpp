@@ -107,7 +107,7 @@ void RechargeWindow::showRechargeItems(std::vector<std::string> rechargedIds) {
     }
     const bool isRecharged =
         isRegional ? isLumoRecharged : std::ranges::count(rechargedIds, product->pid) > 0;
-    rechargeItemList[shown++]->SetData(product, isRecharged, monthCardOverTime);
+    rechargeItemList.at(shown++)->SetData(product, isRecharged, monthCardOverTime);
   }
   GetChildComponent<Grid>(kGrid)->Reposition();
 }

@@ -92,7 +92,7 @@ Role* MakeHelperAvatar(const LoversTreeMgr::Person& person, const char* place) {
 }
 
 bool IsOnStage(const Room& room, std::size_t slot) {
-  return slot < 2 || room.Players[slot]->staff != WEDDING_STAFF::STAFF_NONE;
+  return slot < 2 || room.Players.at(slot)->staff != WEDDING_STAFF::STAFF_NONE;
 }
 
 }  // namespace

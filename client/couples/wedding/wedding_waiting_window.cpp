@@ -59,7 +59,7 @@ void PlaceCamera(const Vector3& position, const Quaternion& rotation) {
 WeddingWaitingWindow::Slot WeddingWaitingWindow::FindStaffMember(WEDDING_STAFF staff) {
   const auto& room = Room::CurrentRoom();
   for (int slot = 0; room && slot < std::ssize(room->Players); ++slot)
-    if (room->SlotID(slot) != 0 && room->Players[slot]->staff == staff) return room->Players[slot];
+    if (room->SlotID(slot) != 0 && room->Players.at(slot)->staff == staff) return room->Players.at(slot);
   return nullptr;
 }
 
@@ -156,11 +156,11 @@ void WeddingWaitingWindow::RoomSceneInit() {
   if (garden) garden->taizi->SetActive(false);
   RemoveAllLightRing();
   for (std::size_t part = 0; part < kParts; ++part) {
-    Node* ring = Helper::LoadEffect(kRings[part], _partyPos[part].get());
+    Node* ring = Helper::LoadEffect(kRings[part], _partyPos.at(part).get());
     if (!ring) continue;
     ring->SetRotation(Quaternion(1, 0, 0, 0));
-    _lightRing[part] = ring;
-    _lightRingClose[part] = ring->Find("guanbi");
+    _lightRing.at(part) = ring;
+    _lightRingClose.at(part) = ring->Find("guanbi");
     if (const auto touch = ring->Get<WeddingLightRingPos>())
       touch->setHandle({this, &WeddingWaitingWindow::LightRingClick});
   }
@@ -229,7 +229,7 @@ std::vector<int> WeddingWaitingWindow::SlotsInListOrder() {
   auto guests = std::span(order).subspan(std::min<std::size_t>(Room::kDancers, order.size()));
   Sort(guests, [&](int one, int other) {
     auto rank = [&](int slot) {
-      const auto staff = Here().SlotID(slot) != 0 ? players[slot]->staff : STAFF_NONE;
+      const auto staff = Here().SlotID(slot) != 0 ? players.at(slot)->staff : STAFF_NONE;
       return staff == STAFF_NONE ? INT_MAX : static_cast<int>(staff);
     };
     return rank(one) < rank(other) ? -1 : 0;
@@ -243,7 +243,7 @@ void WeddingWaitingWindow::UpdateMemberList() {
   FillRows(_memberItemPfb.get(), _MemberList, SlotsInListOrder(),
            [&](WeddingRoomPlayerItem& item, int slot, int place) {
              if (room.SlotID(slot) == 0) return item.Close();
-             auto& player = room.Players[slot];
+             auto& player = room.Players.at(slot);
              item.m_Root->name =
                  player->ismaster ? "player_0_00" : Format("player_1_{0:00}", place);  // sort order
              item.SetInfo(player, slot);

@@ -77,16 +77,17 @@ int ClassicsDanceController::GetNextKey() {
 
 bool ClassicsDanceController::CheckInputKeys() {
   SCRIPTED(ClassicsDanceController, CheckInputKeys);
-  auto press = m_ClickKeys.begin();
-  for (std::size_t i = 0; i < m_TargetKeys.size() && press != m_ClickKeys.end(); ++i) {
-    if (!IsOwn(m_TargetKeys[i])) continue;
-    const int button = ButtonOfKey(m_TargetKeys[i]);
-    if (!std::ranges::count(*press, button)) {
+  std::size_t press = 0;  // no iterator, since scripts may replace the list meanwhile
+  for (std::size_t i = 0; i < m_TargetKeys.size() && press < m_ClickKeys.size(); ++i) {
+    const int key = m_TargetKeys[i];
+    if (!IsOwn(key)) continue;
+    const int button = ButtonOfKey(key);
+    if (!std::ranges::count(m_ClickKeys.at(press), button)) {
       ResetKeyRow();
       return false;
     }
     m_NotesList.at(i)->SetSprite(m_NoteSpriteName.at(button) + "2");
-    if (++press == m_ClickKeys.end()) PlayKeyHitEffect(m_NotesList[i]->node);
+    if (++press == m_ClickKeys.size()) PlayKeyHitEffect(m_NotesList.at(i)->node);
   }
   return true;
 }

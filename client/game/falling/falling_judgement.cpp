@@ -40,7 +40,7 @@ void VosDanceController::MoveInKey(int touchId, DanceKey* key) {
 // Passes a slide on to the pressed key under its arrow, as keyboards cannot slide.
 void VosDanceController::PassSlideToKey(int keyId) {
   for (int from = 0; from < kDanceKeys; ++from) {
-    const LongNote* held = m_CurrentLongNotes[from].get();
+    const LongNote* held = m_CurrentLongNotes.at(from).get();
     if (from != keyId && held && held->notestate == NOTESTATE_INJUDGE && held->nextLongNote &&
         static_cast<int>(held->nextLongNote->keyIndex) == keyId &&
         LinesUntilDue(held->endLine) <= rateLine.at(kWindow))
@@ -109,8 +109,8 @@ void VosDanceController::CheckKeyMoveOut(int keyId) {
 }
 
 void VosDanceController::ReleaseNote(int keyId, bool inTime) {
-  LongNote* note = m_CurrentLongNotes[keyId].get();
-  m_CurrentLongNotes[keyId] = nullptr;
+  LongNote* note = m_CurrentLongNotes.at(keyId).get();
+  m_CurrentLongNotes.at(keyId) = nullptr;
   if (note->notestate != NOTESTATE_INJUDGE) return;
   if (!inTime) return LongNotesMissed(note, keyId);
   note->notestate = NOTESTATE_JUDGED;

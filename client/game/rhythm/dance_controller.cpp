@@ -321,7 +321,7 @@ void DanceController::CheckLongKeyPressed() {
     if (m_JudgeLine >= static_cast<float>(note->endLine)) {
       EndPressEffect(static_cast<int>(note->keyIndex));
       note->notestate = NOTESTATE_JUDGED;
-      m_CurrentLongNotes[key] = nullptr;
+      m_CurrentLongNotes.at(key) = nullptr;
       if (note->nextLongNote) SetCurrentLongNote(note->NextNote());
     } else if (const int tick = static_cast<int>(held / kLinesPerTick);
                tick >= 1 && std::exchange(lastNum.at(key), tick) != tick) {

@@ -109,7 +109,7 @@ void GuildBattleSofaWindow::onUserInfoRes(const Bytes& ms) {
   if (_roledata.size() >= _player.size()) return;
   auto data = std::make_shared<RoleData>();
   data->UpdateUserInfoDetail(Message::Read<CS_PacketUserinfoDetailRes>(ms));
-  if (data->ID != _player[_roledata.size()]) return;
+  if (data->ID != _player.at(_roledata.size())) return;
   _roledata.push_back(data);
   if (_roledata.size() == _player.size()) setAllRole();
 }

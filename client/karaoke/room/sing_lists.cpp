@@ -80,8 +80,8 @@ void SingLists::UpdateSongList() {
   FillRows(GetChild(kSongs + "/SongItem"), _songItems, std::views::iota(0, length),
            [&](RoomSongItem& cell, int i) {
              cell.m_Root->name = Format("{0:00}", i);
-             if (takesTurns) return cell.SetData(i + 1, room.Singers[i], room.Songs.at(i));
-             auto& request = *room.anchorSongList[i];
+             if (takesTurns) return cell.SetData(i + 1, room.Singers.at(i), room.Songs.at(i));
+             auto& request = *room.anchorSongList.at(i);
              cell.SetData(i + 1, request.usersn, request.nick, request.musicid);
            });
   Show(kSongs,

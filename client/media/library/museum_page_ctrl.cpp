@@ -72,8 +72,8 @@ void MuseumPageCtrl::setString(std::vector<std::string> titles) {
   for (std::size_t i = 0; i < _childs.size(); ++i) {
     _childs[i]->Enable(i < titles.size());
     if (i >= titles.size()) continue;
-    _childs[i]->setString(titles[i]);
-    _childs[i]->Select();
+    _childs.at(i)->setString(titles[i]);
+    _childs.at(i)->Select();
   }
 }
 

@@ -105,7 +105,7 @@ void Room::OperateSlotRes(const Bytes& ms) {
     ReturnToSquare([] { LeaveRoomeSceneFinish(); });  // destroys this room
     return ReplaceMessageBox(kSentOut);
   }
-  Players[answer->slot]->slotstate =
+  Players.at(answer->slot)->slotstate =
       operation == OPERATION::OPERATION_CLOSE ? SLOT_STATE::STATE_CLOSE : SLOT_STATE::STATE_EMPTY;
   if (usersn != 0) {  // removes the player's avatar and seat; the room is no longer full
     std::ranges::replace(RoomInfo->ktvpos, answer->slot, KTV_POS_EMPTY);

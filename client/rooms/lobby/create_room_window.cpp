@@ -221,9 +221,10 @@ void CreateKTVRoomWindow::OnOpen(Args pars) {
   for (auto [id, scene] : DataManager::Instance()._sceneDatas->GetUnits())
     if (scene->jurisdiction != kNeverOffered)
       (scene->jurisdiction % kForWeddings == 0 ? _normalRoomIds : _vipRoomIds).push_back(scene->id);
-  for (auto* stages : {&_normalRoomIds, &_vipRoomIds}) {  // the karaoke stage comes first
-    std::erase(*stages, Helper::GetGlobalConfig("KARAOKE_STAGE"));
-    stages->insert(stages->begin(), Helper::GetGlobalConfig("KARAOKE_STAGE"));
+  const int first = Helper::GetGlobalConfig("KARAOKE_STAGE");
+  for (auto* stages : {&_normalRoomIds, &_vipRoomIds}) {
+    std::erase(*stages, first);
+    stages->insert(stages->begin(), first);
   }
   if (RoleManager::Instance().SelfData()->VIPLevel > 0) {
     _normalRoom->SetValue(false);

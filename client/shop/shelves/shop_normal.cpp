@@ -105,13 +105,14 @@ void ShopNormal::OnSwitchFistClassification() {
   _SelectFrist = chosen;
   _SelectSecond = 0;
   const auto counts = _SecondClassificationNum.begin();
-  const auto captions = _SecondClassificationName.begin() + std::accumulate(counts, counts + chosen, 0);
+  const int used = _SecondClassificationNum.at(chosen), first = std::accumulate(counts, counts + chosen, 0);
   for (int i = 0; auto& tab : secondClassification) {
     tab->SetSilently(i == 0);
-    tab->node->SetActive(i < counts[chosen]);
-    if (i < counts[chosen])
+    tab->node->SetActive(i < used);
+    if (i < used)
       for (auto* label : {"Checkmark/Label_lv", "Background/Label_fen"})
-        tab->node->Need(label)->Need<Label>()->SetText(Helper::GetLanguage(captions[i]));
+        tab->node->Need(label)->Need<Label>()->SetText(
+            Helper::GetLanguage(_SecondClassificationName.at(first + i)));
     ++i;
   }
   secondClassificationGrid->Reposition();

@@ -81,7 +81,7 @@ void ImageAnimation::Show(int next) {
   if (!image || !mask || next >= std::ssize(pictures)) return;
   frame = next;
   image->SetTexture(pictures[static_cast<std::size_t>(next)]);
-  mask->SetAlphaTexture(masks[static_cast<std::size_t>(next)]);
+  mask->SetAlphaTexture(masks.at(static_cast<std::size_t>(next)));
 }
 
 void ImageAnimation::Update() {

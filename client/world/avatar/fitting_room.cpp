@@ -84,7 +84,7 @@ void FittingRoom::PutOn(Thing item, bool withGesture) {
   if (const char* clip = withGesture && stands ? GestureFor(item->Site) : nullptr)
     role->PlayAnimation(clip, 0.2f, 0, 1, false);
   const auto place = static_cast<std::size_t>(item->Site);
-  const bool replacesOutfit = (place == kCoat || place == kPant) && role->Data()->Avatar[kOutfit] != 0;
+  const bool replacesOutfit = (place == kCoat || place == kPant) && role->Data()->Avatar.at(kOutfit) != 0;
   role->ChangePart(item->Site, item->ID);
   if (!replacesOutfit) return;
   const std::size_t other = place == kCoat ? kPant : kCoat;  // restores the other half

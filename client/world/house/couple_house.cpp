@@ -134,8 +134,8 @@ void CoupleHouse::TryRemoveRole(int index) {
   SCRIPTED(CoupleHouse, TryRemoveRole, index);
   if (index < 0 || index >= std::ssize(m_Roles) || !m_Roles[index]) return;
   Upstairs::ShowChatBubble(m_Roles[index].get(), false);
-  Destroy(m_Roles[index]->node);
-  m_Roles[index] = nullptr;
+  Destroy(m_Roles.at(index)->node);
+  m_Roles.at(index) = nullptr;
 }
 
 void CoupleHouse::ClearRolesAndBaby() {
@@ -148,17 +148,17 @@ void CoupleHouse::UpdateRole() {
   SCRIPTED(CoupleHouse, UpdateRole);
   if (!enterRoomFinish || BabyManager::Instance().MyBabyInfo().empty()) return;
   for (int index = 0; index < static_cast<int>(kPlaces); ++index)
-    if (m_Roles[index] && !GetSlotInfo(m_Roles[index]->Data()->ID)) TryRemoveRole(index);
+    if (m_Roles.at(index) && !GetSlotInfo(m_Roles.at(index)->Data()->ID)) TryRemoveRole(index);
   std::vector<Ref<Role>> roles(kPlaces);
   for (std::size_t i = 0; i < std::min(kPlaces, m_RoleList.size()); ++i) {
     auto data = RoleData::GetRoleData(m_RoleList[i]);
     data->SetMountID(0);  // no rides indoors
     if (Role* known = GetRole(data->ID)) {
       known->UpdateData(data);
-      known->player = m_RoleList[i];
+      known->player = m_RoleList.at(i);
       roles[i] = known;
     } else {
-      roles[i] = MakeRole(data, m_RoleList[i]);
+      roles[i] = MakeRole(data, m_RoleList.at(i));
     }
   }
   m_Roles = std::move(roles);

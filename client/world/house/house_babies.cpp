@@ -81,7 +81,7 @@ void CoupleHouse::UpdateBaby() {
       ShowBaby(i, babies[i]);
     } else {
       TryRemoveBaby(static_cast<int>(i));
-      m_BabyDatas[i] = nullptr;
+      m_BabyDatas.at(i) = nullptr;
     }
   }
   if (!GetBaby(m_CurrentBabyId)) m_CurrentBabyId = 0;
@@ -93,7 +93,7 @@ void CoupleHouse::UpdateBaby() {
 }
 
 void CoupleHouse::ShowBaby(std::size_t place, const std::shared_ptr<BabyInfo>& info) {
-  auto& data = m_BabyDatas[place];
+  auto& data = m_BabyDatas.at(place);
   if (data)
     data->UpdateData(info);
   else
@@ -108,7 +108,7 @@ void CoupleHouse::ShowBaby(std::size_t place, const std::shared_ptr<BabyInfo>& i
       CurrentHouse->UpdateBaby();
       Tell(MA_RefreshBaby);
     });
-  auto& baby = m_Babies[place];
+  auto& baby = m_Babies.at(place);
   if (baby && baby->babyData->id == data->id && baby->babyData->evol == data->evol) {
     baby->UpdateBaby(data);
   } else {
@@ -134,8 +134,8 @@ void CoupleHouse::ShowBaby(std::size_t place, const std::shared_ptr<BabyInfo>& i
 
 // Removes a baby taken out by a parent.
 void CoupleHouse::RemoveBaby(std::size_t place) {
-  if (!m_Babies[place]) return;
-  const int id = m_Babies[place]->babyData->id;
+  if (!m_Babies.at(place)) return;
+  const int id = m_Babies.at(place)->babyData->id;
   Tell(MA_BabyOut, {id});
   if (m_CurrentBabyId == id) m_CurrentBabyId = 0;
   TryRemoveBaby(static_cast<int>(place));

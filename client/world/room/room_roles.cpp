@@ -76,7 +76,7 @@ void Room::TryRemoveRole(int index) {
   rolePos.erase(role->Id());
   roleAngles.erase(role->Id());
   Destroy(role->node);
-  _roles[index] = nullptr;
+  _roles.at(index) = nullptr;
 }
 
 void Room::ClearRoles() {

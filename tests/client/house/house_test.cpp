@@ -171,6 +171,14 @@ TEST_F(HouseForTwo, ATapOnASleepingPartnerLeadsToBedNotToAMenu) {
   Until("two sleepers", [&] { return IsPlaying(Me(), RoleMotion::HOUSEBED_R); });
 }
 
+TEST_F(HouseForTwo, AnAvatarListThatAScriptEmptiesCausesAnErrorButNoCrash) {
+  Marry();
+  Adopt();
+  GoHome();
+  Lua("CoupleHouse.CurrentHouse.m_Roles = {}");
+  EXPECT_THROW(House().UpdateRole(), std::out_of_range);
+}
+
 TEST_F(HouseForTwo, BeforeTheFirstBabyTheHouseOffersOnlyAdoption) {
   Marry(0);
   LoversTreeMgr::Ins().FreeOpenLoversTree();
