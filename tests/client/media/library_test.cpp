@@ -48,6 +48,7 @@ struct Library : Playing {
     server.Do([&] {
       Kept::Upload upload;
       upload.type = static_cast<int>(type);
+      upload.gamemode = 1;
       upload.name = song;
       upload.goals = goals;
       upload.md5 = Md5(bytes);
