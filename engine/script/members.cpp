@@ -377,7 +377,9 @@ const ClassInfo* RecordClass(const Value& v) {  // also for a copied record; nul
 }
 
 // Compares objects and shared values by identity, copies and COMPARED records by content.
-bool AreSame(const Value& a, const Value& b) {
+bool AreSame(const Value& a, const Value& b, int depth = 0) {
+  constexpr int kDeepest = 100;  // a list may contain itself
+  if (depth > kDeepest) throw std::runtime_error("these lists are too deep to compare");
   if (!a.type || !b.type) return a.type == b.type;
   // Compares the kind, too: the first member of a struct has the same address as the struct.
   const bool isOneKind = a.type->kind == b.type->kind;
@@ -391,7 +393,8 @@ bool AreSame(const Value& a, const Value& b) {
     if (a.type->kind == Kind::Record && b.type->kind == Kind::Record) return false;
     bool same = true;
     info->EachField([&](const Field& field) {
-      same = same && AreSame(field.type->load(field.In(a.Place())), field.type->load(field.In(b.Place())));
+      same = same &&
+             AreSame(field.type->load(field.In(a.Place())), field.type->load(field.In(b.Place())), depth + 1);
     });
     return same;
   }
@@ -404,7 +407,7 @@ bool AreSame(const Value& a, const Value& b) {
   const std::size_t size = a.type->list->size(a.Place());
   bool same = size == b.type->list->size(b.Place());
   for (std::size_t i = 0; same && i < size; ++i)
-    same = AreSame(a.type->list->at(a.Place(), i), b.type->list->at(b.Place(), i));
+    same = AreSame(a.type->list->at(a.Place(), i), b.type->list->at(b.Place(), i), depth + 1);
   return same;
 }
 

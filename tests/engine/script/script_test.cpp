@@ -599,6 +599,14 @@ TEST_F(ScriptTest, AScriptMayChangeParametersWhileTheClientReadsThem) {
   EXPECT_EQ(found, (std::vector<int>{1, 2, 3}));
 }
 
+TEST_F(ScriptTest, ComparingListsThatContainThemselvesIsAnError) {
+  Script::SetGlobal("one", Args{1});
+  Script::SetGlobal("other", Args{1});
+  RunScript("assert(one == other) one[1], other[1] = one, other");
+  EXPECT_ANY_THROW(RunScript("return one == other"));
+  RunScript("one[1], other[1] = nil, nil");
+}
+
 TEST_F(ScriptTest, AScriptsLoopThatReplacesValuesFillsNoMemory) {
   std::vector<std::weak_ptr<ScriptTestRow>> made;
   Script::SetGlobal("note",
