@@ -344,6 +344,8 @@ TEST_F(ScriptRules, MisspeltEventsAndMessagesAreReportedAtTheirLine) {
       {"Ears():Listen(MsgHandle.MH_Chat, MsgAction.MA_Refrsh, print)", "MsgAction has no such name"},
       {"setmetatable({}, WindowScript):Listen('CS_PacketItmEquipRes', print)",
        "there is no message CS_PacketItmEquipRes"},
+      {"setmetatable({}, WindowScript):Listen('CS_PacketItemEquipRes', WindowScript.OnAnswr)",
+       "there is no function to call"},
       {"AskServer('CS_PacketItemEquipReq', { itmcode = 5 })",
        "Qm.CS_PacketItemEquipReq has no field itmcode"}};
   for (auto [source, why] : cases)

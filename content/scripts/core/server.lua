@@ -16,6 +16,10 @@ local function checkEvent(handle, action)
   blameCaller((isHandle and 'MsgAction' or 'MsgHandle') .. ' has no such name')
 end
 
+local function checkHandler(handler)
+  if not handler then blameCaller 'there is no function to call' end
+end
+
 local function requestFor(name, fields)
   local isFilled, request = pcall(function()
     local new = Messages.New(name)
@@ -56,10 +60,12 @@ function Ears() return setmetatable({ stops = {} }, Hearing) end
 function Hearing:Listen(what, ...)
   if type(what) == 'string' then
     local handler = ...
+    checkHandler(handler)
     self:ListenToBytes(what, function(stream) handler(Messages.Read(what, stream), stream) end)
   else
     local action, handler = ...
     checkEvent(what, action)
+    checkHandler(handler)
     ClientMsgDispatcher.Instance:Register(what, action, handler)
     table.insert(self.stops, function() ClientMsgDispatcher.Instance:Unregister(what, action, handler) end)
   end
