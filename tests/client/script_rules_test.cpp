@@ -346,6 +346,8 @@ TEST_F(ScriptRules, MisspeltEventsAndMessagesAreReportedAtTheirLine) {
        "there is no message CS_PacketItmEquipRes"},
       {"setmetatable({}, WindowScript):Listen('CS_PacketItemEquipRes', WindowScript.OnAnswr)",
        "there is no function to call"},
+      {"AskServerOnce('CS_PacketCDkeyExchangeReq', {}, print)",
+       "there is no message CS_PacketCDkeyExchangeRes"},
       {"AskServer('CS_PacketItemEquipReq', { itmcode = 5 })",
        "Qm.CS_PacketItemEquipReq has no field itmcode"}};
   for (auto [source, why] : cases)

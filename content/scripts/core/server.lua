@@ -30,6 +30,13 @@ local function requestFor(name, fields)
   return request
 end
 
+-- Returns the name of the answer's message: `kind`, if given.
+local function answerTo(name, kind)
+  kind = kind or name:gsub('Req$', 'Res')
+  requestFor(kind)  -- an error if there is none
+  return kind
+end
+
 --   AskServer('CS_PacketItemEquipReq', { itemcode = ride, inuse = true })
 --
 -- Sends a request. `answered`, if given, gets the answer, or nil if none comes in time; without `answered`, returns whether
@@ -37,15 +44,16 @@ end
 function AskServer(name, fields, answered, kind)
   local request = requestFor(name, fields)
   if not answered then return Client.Instance.tcpClient.Channel:Send(request) end
-  AddTempMsgHandle.AddMsg(request, function(stream)
-    answered(stream and Messages.Read(kind or (name:gsub('Req$', 'Res')), stream))
-  end)
+  kind = answerTo(name, kind)
+  AddTempMsgHandle.AddMsg(request, function(stream) answered(stream and Messages.Read(kind, stream)) end)
 end
 
 -- Like AskServer, for payments and rewards: an equal request is not sent before the answer, and after a reconnect
 -- the player is told the outcome. False if not sent. `answered` excludes all requests of this name meanwhile.
 function AskServerOnce(name, fields, answered, kind)
-  return AskedOnce.Send(requestFor(name, fields), answered ~= nil, function() AskServer(name, fields, answered, kind) end)
+  local request = requestFor(name, fields)
+  if answered then kind = answerTo(name, kind) end
+  return AskedOnce.Send(request, answered ~= nil, function() AskServer(name, fields, answered, kind) end)
 end
 
 -- A group of listeners. Until stopped, they get each message of a name, and each local event of a key:
