@@ -159,7 +159,7 @@ void Application::Stop() {
   HostCallLuaFunctions::Release();
   Script::Stop();
   Settings::Save();
-  Microphone::Stop();  // else its thread writes into freed memory
+  Microphone::Stop();  // its thread would write into freed memory
   Sound::Close();
   Screen::Close();
   Debugger::Stop();

@@ -9,13 +9,13 @@
 
 namespace reflect {
 
-// Places that a script has changed since the client called it. Nobody else uses what is there now, so only
-// the first change keeps the old value, and an endless loop doesn't fill the memory.
+// Places that a script has changed since the client called it. The client cannot be using the values that the
+// script has put there, so only the first change keeps the old value, and an endless loop fills no memory.
 struct ChangedPlaces {
   std::unique_ptr<std::set<std::pair<const void*, const std::type_info*>>> places;  // null: none yet
 };
 
-// Those of the script that runs or writes; null while the client's own code runs.
+// Places changed by the running script; null while the client's own code runs.
 inline constinit thread_local ChangedPlaces* changedByScript = nullptr;
 
 struct ChangesOf {  // sets `changedByScript` in its scope

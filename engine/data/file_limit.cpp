@@ -81,7 +81,7 @@ bool HasSafeNames(const std::string& folder, const std::string& path) {
 
 bool MayWrite(const std::string& folder, const std::string& path, FileLimit::Use use) {
   return IsIn(folder, path) && HasSafeNames(folder, path) &&
-         (use != FileLimit::Use::Replace || path != folder);  // what replaces `path` is written beside it
+         (use != FileLimit::Use::Replace || path != folder);  // new contents are first written beside `path`
 }
 
 bool MayAdd(const std::string& folder, const std::string& path, FileLimit::Use use) {

@@ -291,7 +291,7 @@ struct Thread {  // a script function that runs as a routine
   lua_State* state;
   std::optional<Reference> reference;
   std::optional<ScriptedCall> replaced;  // the call whose replacement started it
-  Value previous;                        // what `body` returned to it; runs at the end, if it has not run
+  Value previous;                        // routine that `body` returned; runs at the end, unless it has run
 };
 
 // As in Lua: all but nil and false are true.

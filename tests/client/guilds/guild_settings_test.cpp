@@ -23,7 +23,7 @@ struct GuildSettings : Playing {
     server.Do([&] {
       for (auto* nick : {"Runalo", "Omarko", "Kofimbo", "Zolimba"}) {
         if (Server::Guilds::Of(server, NumberOf(nick))) Server::Guilds::Remove(server, NumberOf(nick));
-        // Else they would sign in at some time, which brings their guild points.
+        // Marks today's sign-in as done: it would bring their guild points during the test.
         server.store.Get<Kept::Membership>(NumberOf(nick)).signedDay = Server::DayOf(Server::Now());
       }
       number = Server::Guilds::Found(server, usersn, "Roof Cats", "Meow");
